@@ -4,6 +4,7 @@
 #include "app/AppWindow.h"
 #include "app/Leaving.h"
 #include "app/OpenRequest.h"
+#include "model/KeptChoices.h"
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"
@@ -58,6 +59,7 @@ AppDelegate::~AppDelegate() {
     }
     preferences().flush();
     UnsavedTexts::all().end();
+    KeptChoices::flush();
     // An undo that was not waited for to its end still takes its files from there.
     if (!writing) removeProcessTemporaryFolder();
 }
@@ -102,6 +104,9 @@ void AppDelegate::launch(const StartRequest& request) {
     preferences().onProblem([store = std::weak_ptr(store)](const QString& problem) {
         const ErrandScope whose(Errand::unasked());
         if (auto kept = store.lock()) kept->showError(say("Preferences", "偏好设置"), Error{problem});
+    });
+    choiceProblems = KeptChoices::problems().listen([store = std::weak_ptr(store)](const QString& problem) {
+        if (auto kept = store.lock()) kept->showError(say("Changes left out of the commit", "提交中排除的改动"), Error{problem});
     });
     spawn([]() -> Task<> {
         co_await background(sweepTemporaryFolders, Lane::Quiet);
@@ -226,6 +231,7 @@ void AppDelegate::saveNow() {
     for (auto* window : windows()) window->store->viewer->typed->saveUnasked();
     UnsavedTexts::all().secureAndWait();
     preferences().flush();
+    KeptChoices::flush();
 }
 
 void AppDelegate::quitWithoutQuestions() {

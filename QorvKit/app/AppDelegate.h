@@ -63,7 +63,7 @@ class AppDelegate : public std::enable_shared_from_this<AppDelegate> {
     QSet<QString> opening;                         // folders that are still being looked at
     Job leaving;
     std::optional<Gestures> gestures;
-    Listening activity, waking;
+    Listening activity, waking, choiceProblems;
 };
 
 }  // namespace qorv

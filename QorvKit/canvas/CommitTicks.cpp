@@ -25,4 +25,13 @@ Inclusion CommitTicks::inclusionOf(const Hunk& hunk) const {
     return leftOut == hunk.leftCount + hunk.rightCount ? Inclusion::off : Inclusion::mixed;
 }
 
+CommitTicks CommitTicks::after(const QList<LineEdit>& edits) const {
+    CommitTicks moved{.included = included, .removed = removed};
+    for (int line : added) {
+        for (const LineEdit& edit : edits) line = edit.moved(line, line);
+        moved.added.insert(line);
+    }
+    return moved;
+}
+
 }  // namespace qorv

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "diff/EditableText.h"
 #include "diff/Hunk.h"
 #include "git/status/Inclusion.h"
 
@@ -16,6 +17,7 @@ struct CommitTicks {
 
     bool leavesOut(Side side, int line) const { return !included || (side == Side::left ? removed : added).contains(line); }
     Inclusion inclusionOf(const Hunk& hunk) const;
+    CommitTicks after(const QList<LineEdit>&) const;           // of the right side
 };
 
 }  // namespace qorv

@@ -28,15 +28,16 @@ bool TickRules::includes(const FileChange& change) const {
     return choices.ticks.isEmpty() ? isDefault(change) : choices.ticks.value(change.path, isDefault(change));
 }
 
-const QSet<ChangeLine>* TickRules::linesLeftOut(const FileChange& change) const {
-    if (isStaging || choices.leftOut.isEmpty()) return nullptr;
+// A deleted file has no parts.
+const SeenChange* TickRules::partLeftOut(const FileChange& change) const {
+    if (isStaging || choices.leftOut.isEmpty() || change.kind == Kind::deleted) return nullptr;
     const auto found = choices.leftOut.constFind(change.path);
-    return found == choices.leftOut.cend() ? nullptr : &*found;
+    return found == choices.leftOut.cend() || !found->isPart() ? nullptr : &*found;
 }
 
 Inclusion TickRules::of(const FileChange& change) const {
     if (!includes(change)) return Inclusion::off;
-    return linesLeftOut(change) ? Inclusion::mixed : Inclusion::on;
+    return partLeftOut(change) ? Inclusion::mixed : Inclusion::on;
 }
 
 NextCommit TickRules::sumUp(const QList<FileChange>& all, const QList<FileChange>& listed) const {
@@ -49,10 +50,10 @@ NextCommit TickRules::sumUp(const QList<FileChange>& all, const QList<FileChange
         sum.isEmpty &= change.isOnlyInside;
         sum.additions += change.additions.value_or(0);
         sum.deletions += change.deletions.value_or(0);
-        const auto* lines = linesLeftOut(change);
-        if (!lines) continue;
+        const SeenChange* part = partLeftOut(change);
+        if (!part) continue;
         sum.inPart++;
-        for (const ChangeLine& line : *lines) (line.removed ? sum.deletions : sum.additions)--;
+        for (const SeenLine& line : part->lines) (line.isRemoved ? sum.deletions : sum.additions) -= line.isOut;
     }
     sum.additions = std::max(0, sum.additions);
     sum.deletions = std::max(0, sum.deletions);
@@ -75,6 +76,15 @@ QList<FileChange> TickRules::tick(bool include, const QList<FileChange>& changes
         if (changesBack || change.kind == (include ? Kind::untracked : Kind::added)) toTrack.append(change);
     }
     return toTrack;
+}
+
+// Only of files that are in: what is left out by default, as during a merge or before Git knows a file, may be ticked later.
+CommitChoices TickRules::withoutDefaults(const QList<FileChange>& changes) const {
+    CommitChoices left = choices;
+    if (isTakingIn || std::ranges::none_of(choices.ticks, std::identity())) return left;
+    for (const FileChange& change : changes)
+        if (choices.ticks.value(change.path) && isDefault(change)) left.ticks.remove(change.path);
+    return left;
 }
 
 }  // namespace qorv

@@ -31,9 +31,10 @@ class TickRules {
 
     // Ticks or unticks files. Git learns of a new file when it is ticked, and forgets it again: those it has to be told of are given back.
     QList<FileChange> tick(bool include, const QList<FileChange>&, CommitChoices&) const;
+    CommitChoices withoutDefaults(const QList<FileChange>&) const;       // the choices without ticks that say nothing new
 
    private:
-    const QSet<ChangeLine>* linesLeftOut(const FileChange&) const;
+    const SeenChange* partLeftOut(const FileChange&) const;
 
     bool isStaging, isTakingIn;
     CommitChoices choices;

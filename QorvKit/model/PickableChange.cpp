@@ -10,10 +10,6 @@ namespace qorv {
 
 namespace {
 
-QSet<ChangeLine> changedLines(const QList<Hunk>& hunks, const DiffDocument& document) {
-    return WorkingTree::changeLines({.oldText = document.left->lines, .newText = document.right->lines, .hunks = hunks});
-}
-
 bool showsChangedText(const DiffDocument& document) {
     return document.isText() && !document.isPlainFile && !document.hunks.isEmpty() && document.form == DiffDocument::Form::kept;
 }
@@ -30,7 +26,11 @@ std::optional<PickableChange> PickableChange::shownIn(const ViewerModel& viewer,
     return PickableChange{*change, document};
 }
 
-QSet<ChangeLine> PickableChange::lines() const { return changedLines(document->hunks, *document); }
+WorkingTree::Sides PickableChange::sides() const {
+    return {.oldBytes = {}, .newBytes = {}, .oldText = document->left->lines, .newText = document->right->lines, .hunks = document->hunks};
+}
+
+QSet<ChangeLine> PickableChange::lines() const { return WorkingTree::changeLines(sides()); }
 
 bool PickableChange::isWholeIn(const QSet<ChangeLine>& some) const {
     qsizetype count = 0;
@@ -38,7 +38,11 @@ bool PickableChange::isWholeIn(const QSet<ChangeLine>& some) const {
     return some.size() >= count && some.contains(lines());     // mostly told by the numbers: a set of 30,000 lines takes its time
 }
 
-QSet<ChangeLine> PickableChange::linesOfHunk(int hunk) const { return changedLines(document->hunks.mid(hunk, 1), *document); }
+QSet<ChangeLine> PickableChange::linesOfHunk(int hunk) const {
+    WorkingTree::Sides one = sides();
+    one.hunks = document->hunks.mid(hunk, 1);
+    return WorkingTree::changeLines(one);
+}
 
 QSet<ChangeLine> PickableChange::linesAt(const QList<SourceLine>& places) const {
     QSet<ChangeLine> found;

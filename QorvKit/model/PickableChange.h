@@ -3,7 +3,7 @@
 #pragma once
 
 #include "canvas/CodeCanvasView.h"
-#include "git/committing/ChangeLine.h"
+#include "git/committing/PickedLines.h"
 #include "git/status/FileChange.h"
 
 #include <memory>
@@ -21,6 +21,7 @@ struct PickableChange {
     // Nothing while revisions are compared, during a merge and the like, with white space ignored, and for all but changed text.
     static std::optional<PickableChange> shownIn(const ViewerModel&, const Project&);
 
+    WorkingTree::Sides sides() const;              // without their bytes
     QSet<ChangeLine> lines() const;                // all changed ones, of both sides
     bool isWholeIn(const QSet<ChangeLine>&) const;             // whether these hold all of them
     QSet<ChangeLine> linesOfHunk(int hunk) const;

@@ -2,6 +2,7 @@
 
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
+#include "model/KeptChoices.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/briefly.h"
@@ -21,7 +22,7 @@ Project::Project(const Location& location)
     : url(standardized(location)), key(url.projectKey()), name(url.name()), work(RepositoryWork::of(url)),
       ownedChanges(std::make_unique<ChangeList>()), ownedCompared(std::make_unique<ChangeList>()),
       ownedCommitFiles(std::make_unique<ChangeList>()), changes(*ownedChanges), ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog),
-      commitFiles(*ownedCommitFiles), compared(*ownedCompared) {
+      commitFiles(*ownedCommitFiles), compared(*ownedCompared), keptChoices(KeptChoices::of(url)) {
     // Whoever picks a file wants to see it, also the one that is picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
         reactions.push_back(shown->onWrite([this, shown](const std::optional<QString>&) {
@@ -38,7 +39,14 @@ Project::Project(const Location& location)
     }));
     changes.onShown = [this] { followList(); };
     reactions.push_back(changes.asked.onWrite([this](const ChangesAsked& before) {
-        if (!changes.asked.peek().ticksSame(before) && onInclusionChanged) onInclusionChanged();
+        if (changes.asked.peek().ticksSame(before)) return;
+        keptChoices->keep(choices());
+        rememberLeftOut();
+        if (onInclusionChanged) onInclusionChanged();
+    }));
+    choose(keptChoices->now.peek());
+    reactions.push_back(keptChoices->now.onWrite([this](const auto&) {   // in another window
+        if (!keptChoices->now.peek().isSharedWith(choices())) choose(keptChoices->now.peek());
     }));
     commitFiles.ask([](ChangesAsked& asked) { asked.hasSections = false; });
     reactions.push_back(log.details.onWrite([this](const auto&) {

@@ -35,6 +35,7 @@ namespace qorv {
 class ChangeList;
 class CommitLog;
 class FileTreeIndex;
+class KeptChoices;
 struct PickableChange;
 struct TreeRow;
 
@@ -71,7 +72,7 @@ class Project : public std::enable_shared_from_this<Project> {
     std::optional<Location> gitDirectory;          // found by the first refresh
     bool needsRefreshWhenVisible = false;          // a change was heard of while nobody could see the window
 
-    void show(const RepoStatus&);                  // as a refresh does
+    void show(const RepoStatus&, const std::optional<CommitChoices>& = {});    // as a refresh does. None: the choices so far
     // At once; while one runs, one more follows it. Also begins to watch. A host may never answer, and must not block the
     // repository for ever: one that has run there for so many seconds is given up.
     void refresh(double patience = 30);
@@ -119,20 +120,18 @@ class Project : public std::enable_shared_from_this<Project> {
     bool isTicking() const;                        // among thousands of files: until `upToDate` ends, the list shows all ticks as before
     const CommitChoices& choices() const;          // these, and what is below, with what was ticked last
     void choose(const CommitChoices&);
-    void restoreChoices(const CommitChoices&, const QStringList& paths);       // of paths that are listed again
+    void restoreChoices(const CommitChoices&, const QStringList& paths);       // in place of what was chosen for these since
     void forgetChoices(const QList<FileChange>&);  // what changes in these files from now on is chosen anew
     QStringList existingFiles(const QList<FileChange>&) const;         // full paths; empty for remote repositories
     DiffRequest diffRequest(const FileChange&, bool ignoreWhitespace) const;
 
-    CommitTicks commitTicks(const FileChange&) const;                  // for the viewer
+    CommitTicks commitTicks(const PickableChange&) const;              // for the viewer
     std::optional<FileChange> changeShownBy(const DiffRequest&) const; // none: the request shows no local change
     // Lines are left out of the next commit one by one. Not while `isStaging`.
     QSet<ChangeLine> leftOutLines(const PickableChange&) const;        // all, when the file is not ticked
     void toggleHunk(int hunk, const PickableChange&);
     void includeLines(bool include, const QSet<ChangeLine>&, const PickableChange&);
-    void leaveOut(const QString& path, const QSet<ChangeLine>&);         // these, and no others of the file
-    void moveExcludedLines(const PickableChange&);                     // along with their texts, after a new comparison
-    void moveExcludedLines(const QString& path, const QList<LineEdit>&, const QStringList& newText);   // with each edit
+    void leaveOut(const QSet<ChangeLine>&, const PickableChange&);     // these, and no others of the file
 
     // ---- Writing the commit ----
 
@@ -143,6 +142,7 @@ class Project : public std::enable_shared_from_this<Project> {
     // What was asked for with `lastCommit`, for when it is taken back.
     struct Committed {
         CommitChoices choices;
+        QStringList files;
         std::optional<MessageBox::Purpose> amended;
     };
     Committed committed;
@@ -240,14 +240,10 @@ class Project : public std::enable_shared_from_this<Project> {
     void followList();
     Task<bool> handOver(RepoStatus next);          // to the list, until that shows it; whether it was another one
     void track(bool include, const QList<FileChange>&) const;
-    Task<> pruneInclusion();
-    // Of a file that has left the list a choice is kept for a while: hooks put files aside and bring them back.
-    struct Absence {
-        std::optional<QString> head;               // when it was last listed
-        double began = 0;                          // in `seconds()`
-    };
-    QHash<QString, Absence> absent;                // by path
-    std::optional<QString> headOfList;             // when the choices were last looked through
+    const std::shared_ptr<KeptChoices> keptChoices;
+    Task<CommitChoices> choicesFor(const RepoStatus&) const;           // ours, as the files are by now
+    void rememberLeftOut();                        // while it is there: it may leave the list before the next refresh
+    TaskSlot remembering;
 
     bool needsFileList() const;
     bool isTreeOutdated() const;

@@ -1,8 +1,9 @@
 // What the next commit takes. With the staging area that is the index; without it files are ticked, and lines of them left out.
 
 #include "git/Git.h"
-#include "git/committing/PickedLines.h"
 #include "model/ChangeList.h"
+#include "model/FollowedChoices.h"
+#include "model/KeptChoices.h"
 #include "model/PickableChange.h"
 #include "model/Project.h"
 
@@ -34,13 +35,11 @@ void Project::filterFiles(const QString& part) {
 }
 
 // The viewer shows one file, whose latest ticks are there at once.
-CommitTicks Project::commitTicks(const FileChange& change) const {
+CommitTicks Project::commitTicks(const PickableChange& shown) const {
     const ChangesAsked& now = changes.asked.peek();
-    CommitTicks ticks{.included = now.rules().includes(change)};
-    if (now.isStaging()) return ticks;
-    for (const ChangeLine& excluded : now.choices.leftOut.value(change.path)) {
-        (excluded.removed ? ticks.removed : ticks.added).insert(excluded.line);
-    }
+    CommitTicks ticks{.included = now.rules().includes(shown.change)};
+    if (now.isStaging() || !ticks.included) return ticks;
+    for (const ChangeLine& line : leftOutLines(shown)) (line.removed ? ticks.removed : ticks.added).insert(line.line);
     return ticks;
 }
 
@@ -63,49 +62,33 @@ void Project::track(bool include, const QList<FileChange>& files) const {
     if (!files.isEmpty() && onTrack) onTrack(include, files);
 }
 
-// After a refresh: a tick may have become the default, and the choice for a file that was committed elsewhere has served.
-Task<> Project::pruneInclusion() {
-    const auto lastHead = std::exchange(headOfList, status.peek().headOID);
+Task<CommitChoices> Project::choicesFor(const RepoStatus& next) const {
+    co_await keptChoices->load();
     for (;;) {
         const CommitChoices before = choices();
-        if (before.ticks.isEmpty() && before.leftOut.isEmpty()) co_return absent.clear();
-        const auto prune = [before, changes = status.peek().changes, rules = changes.asked.peek().rules(), forgets = ticksOnTheirWay == 0, known = absent,
-                            lastHead, head = headOfList, time = seconds()] {
-            QHash<QString, bool> defaults;
-            for (const FileChange& change : changes) {
-                const bool matters = before.ticks.contains(change.path) || before.leftOut.contains(change.path);
-                if (matters && !defaults.contains(change.path)) defaults[change.path] = rules.isDefault(change);
-            }
-            CommitChoices left = before;
-            QHash<QString, Absence> away;
-            constexpr double patience = 600;       // for hooks; then somebody has taken the change back
-            const auto hasServed = [&](const QString& path) {
-                const Absence absence = known.value(path, {lastHead, time});
-                if (absence.head != head || time - absence.began > patience) return true;
-                away[path] = absence;
-                return false;
-            };
-            const auto isDefault = [&](const auto& entry) {
-                const auto found = defaults.constFind(entry.key());
-                return found == defaults.cend() ? hasServed(entry.key()) : *found == entry.value();
-            };
-            qsizetype served = forgets ? left.ticks.removeIf(isDefault) : 0;
-            served += left.leftOut.removeIf([&](const auto& entry) { return !defaults.contains(entry.key()) && hasServed(entry.key()); });
-            return std::pair(served > 0 ? left : before, away);
-        };
-        std::pair<CommitChoices, QHash<QString, Absence>> pruned;
-        if (changes.asked.peek().size() < ChangeList::many) pruned = prune();
-        else pruned = co_await background(prune);
-        if (!choices().isSharedWith(before)) continue;                   // ticked meanwhile
-        absent = pruned.second;
-        if (!pruned.first.isSharedWith(before)) choose(pruned.first);
-        co_return;
+        if (before.isEmpty()) co_return before;
+        CommitChoices now = co_await background([before, next, mayForget = ticksOnTheirWay == 0, repo = url] {
+            const CommitChoices now = followed(before, next, repo);
+            return mayForget ? TickRules(next, false, now).withoutDefaults(next.changes) : now;
+        });
+        if (choices().isSharedWith(before)) co_return now;               // else something was ticked meanwhile
     }
+}
+
+void Project::rememberLeftOut() {
+    if (!hasLoaded.peek() || choices().isEmpty()) return;
+    remembering.queue(weak_from_this(), [this]() -> Task<> {
+        const int timesStill = work->timesStill();
+        const CommitChoices now = co_await choicesFor(status.peek());
+        if (!work->isStill() && timesStill == work->timesStill() && !isRefreshing.peek() && !now.isSharedWith(choices())) choose(now);
+    });
 }
 
 void Project::restoreChoices(const CommitChoices& former, const QStringList& paths) {
     CommitChoices next = choices();
     for (const QString& path : paths) {
+        next.ticks.remove(path);
+        next.leftOut.remove(path);
         if (former.ticks.contains(path)) next.ticks[path] = former.ticks[path];
         if (former.leftOut.contains(path)) next.leftOut[path] = former.leftOut[path];
     }
@@ -123,7 +106,11 @@ void Project::forgetChoices(const QList<FileChange>& files) {
 
 QSet<ChangeLine> Project::leftOutLines(const PickableChange& shown) const {
     const ChangesAsked& now = changes.asked.peek();
-    return now.rules().includes(shown.change) ? now.choices.leftOut.value(shown.change.path) : shown.lines();
+    if (!now.rules().includes(shown.change)) return shown.lines();
+    const auto seen = now.choices.leftOut.constFind(shown.change.path);
+    if (seen == now.choices.leftOut.cend()) return {};
+    const WorkingTree::Sides sides = shown.sides();
+    return seen->in(sides).leftOut(sides);
 }
 
 void Project::toggleHunk(int hunk, const PickableChange& shown) {
@@ -144,34 +131,18 @@ void Project::includeLines(bool include, const QSet<ChangeLine>& lines, const Pi
         return;
     }
     if (!changes.asked.peek().rules().includes(change)) setIncluded(true, {change});
-    leaveOut(change.path, leftOut);
+    leaveOut(leftOut, shown);
 }
 
-void Project::moveExcludedLines(const PickableChange& shown) {
-    const QString& path = shown.change.path;
-    const QSet<ChangeLine> lines = choices().leftOut.value(path);
-    const DiffDocument& document = *shown.document;
-    auto [found, lost] = WorkingTree::remap(lines, document.left->lines, document.right->lines, document.hunks);
-    if (lost > 0) {                                // rewritten elsewhere: without its new half the old one would come back beside it
-        QList<SourceLine> old;
-        for (const ChangeLine& line : found) {
-            if (line.removed) old.append({Side::left, line.line});
-        }
-        found.unite(shown.linesAt(old));
-    }
-    leaveOut(path, found);
-}
-
-void Project::moveExcludedLines(const QString& path, const QList<LineEdit>& edits, const QStringList& newText) {
-    const QSet<ChangeLine> lines = choices().leftOut.value(path);
-    if (!lines.isEmpty()) leaveOut(path, WorkingTree::follow(lines, edits, newText));
-}
-
-void Project::leaveOut(const QString& path, const QSet<ChangeLine>& lines) {
-    if (choices().leftOut.value(path) == lines) return;
+void Project::leaveOut(const QSet<ChangeLine>& lines, const PickableChange& shown) {
     CommitChoices next = choices();
-    if (lines.isEmpty()) next.leftOut.remove(path);
-    else next.leftOut[path] = lines;
+    if (lines.isEmpty() && !next.leftOut.remove(shown.change.path)) return;
+    if (!lines.isEmpty()) {
+        SeenChange seen = SeenChange::of(shown.sides(), lines);
+        seen.head = status.peek().headOID.value_or(QString());
+        seen.committedPath = shown.change.oldPath.value_or(shown.change.path);
+        next.leftOut[shown.change.path] = seen;
+    }
     choose(next);
 }
 

@@ -129,12 +129,12 @@ Task<> Project::takeIn(RepoStatus next) {
     // Here too, somebody may have committed before the watch stood.
     const bool isMissing = hasLoaded.peek() || (log.wasRead() && !log.place(status.peek().headOID.value_or(QString())));
     if (head() != lastHead && isMissing) markLogStale();
-    co_await pruneInclusion();
 }
 
-void Project::show(const RepoStatus& next) {
+void Project::show(const RepoStatus& next, const std::optional<CommitChoices>& chosen) {
     changes.ask([&](ChangesAsked& asked) {
         asked.status = next;
+        if (chosen) asked.choices = *chosen;
         asked.counts = lineCounts;
         if (ticksOnTheirWay == 0 && !refreshQueued) asked.staging = {};  // what was staged has arrived, as this status tells
     });
@@ -143,8 +143,10 @@ void Project::show(const RepoStatus& next) {
 Task<bool> Project::handOver(RepoStatus next) {
     const RepoStatus last = status.peek();
     const auto isLast = [&last](const RepoStatus& status) { return status.changes.isSharedWith(last.changes) && status == last; };
-    if (isLast(next) && changes.asked.peek().staging.isEmpty()) co_return false;
-    show(next);
+    // Both at once: nobody may commit a file under its new name before it is known that it stays out.
+    const CommitChoices chosen = co_await choicesFor(next);
+    if (isLast(next) && changes.asked.peek().staging.isEmpty() && chosen.isSharedWith(choices())) co_return false;
+    show(next, chosen);
     co_await changes.settled();
     co_return !isLast(status.peek());
 }

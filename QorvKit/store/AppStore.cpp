@@ -216,7 +216,7 @@ void AppStore::wireViewer() {
     };
     viewer->onRevertHunk = weakly(shared_from_this(), [this](int hunk) { rollBackHunk(hunk); });
     viewer->onToggleCommitHunk = weakly(shared_from_this(), [this](int hunk) { toggleHunkInclusion(hunk); });
-    viewer->onDocumentChanged = weakly(shared_from_this(), [this] { viewerDocumentChanged(); });
+    viewer->onDocumentChanged = weakly(shared_from_this(), [this] { updateViewerExclusions(); });
     viewer->onLinesReplaced = weakly(shared_from_this(), [this](const QList<LineEdit>& edits) { viewerLinesReplaced(edits); });
     viewer->typed->onFileWritten = weakly(shared_from_this(), [this](const Location& root) {
         if (auto project = listedProject(root)) project->refresh();

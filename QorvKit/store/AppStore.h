@@ -532,7 +532,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void includeLines(bool include, const QSet<ChangeLine>&, Project&);
     void toggleHunkInclusion(int hunk);
     void updateViewerExclusions();                 // shows what is left out
-    void viewerDocumentChanged();                  // lines that are left out move along with their texts
     void viewerLinesReplaced(const QList<LineEdit>&);                    // and stay left out while they are edited
 
     // RollingBack.cpp

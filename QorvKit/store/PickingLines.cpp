@@ -4,6 +4,7 @@
 #include "canvas/SelectedText.h"
 #include "model/PickableChange.h"
 #include "model/RememberedChanges.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
@@ -29,12 +30,17 @@ void AppStore::toggleHunkInclusion(int hunk) {
     if (!shown || hunk < 0 || hunk >= shown->document->hunks.size()) return;
     if (project->isStaging()) return stageLines(shown->linesOfHunk(hunk), shown->change, *project, true);
     project->toggleHunk(hunk, *shown);
+    viewer->typed->save();                         // what was picked is looked for on the disk
 }
 
 void AppStore::includeLines(bool include, const QSet<ChangeLine>& lines, Project& project) {
     const auto shown = PickableChange::shownIn(*viewer, project);
     if (!shown) return;
-    if (!project.isStaging()) return project.includeLines(include, lines, *shown);
+    if (!project.isStaging()) {
+        project.includeLines(include, lines, *shown);
+        viewer->typed->save();                     // what was picked is looked for on the disk
+        return;
+    }
     // Only across: what is staged already cannot be staged again.
     if (include != isStaged(shown->change)) stageLines(lines, shown->change, project, false);
 }
@@ -44,22 +50,13 @@ void AppStore::updateViewerExclusions() {
     if (!canvas || viewer->isLoading.peek()) return;
     auto* project = selectedProject();
     const auto shown = project ? PickableChange::shownIn(*viewer, *project) : std::nullopt;
-    canvas->setCommitTicks(shown ? std::optional(project->commitTicks(shown->change)) : std::nullopt);
+    canvas->setCommitTicks(shown ? std::optional(project->commitTicks(*shown)) : std::nullopt);
 }
 
-void AppStore::viewerDocumentChanged() {
-    auto* project = selectedProject();
-    const auto shown = project ? PickableChange::shownIn(*viewer, *project) : std::nullopt;
-    const bool hasTicks = shown && !project->isStaging();      // the index is no place to look for what they leave out
-    if (hasTicks && project->choices().leftOut.contains(shown->change.path)) project->moveExcludedLines(*shown);
-    updateViewerExclusions();
-}
-
+// The next comparison finds the left-out lines again. Until then their ticks go along.
 void AppStore::viewerLinesReplaced(const QList<LineEdit>& edits) {
-    auto* project = selectedProject();
-    const auto& shown = viewer->request.peek();
-    if (!project || !shown || shown->root != project->url || !viewer->editor) return;
-    project->moveExcludedLines(shown->path, edits, viewer->editor->lines());
+    auto* canvas = viewer->canvas();
+    if (canvas && canvas->commitTicks) canvas->setCommitTicks(canvas->commitTicks->after(edits));
 }
 
 // ---------------------------------------------------------------------------------------------------- In the viewer's menu

@@ -40,23 +40,6 @@ QString followed(const QString& path, const QString& from, const QString& to) {
     return path == from || path.startsWith(from + '/') ? to + path.mid(from.size()) : path;
 }
 
-// What was left out of the next commit stays out. Where Git sees no renaming, that goes for the deleted file as well.
-void takeChoicesAlong(const QString& from, const QString& to, Project& project) {
-    const CommitChoices before = project.choices();
-    CommitChoices now;
-    QList<FileChange> cut;
-    for (const auto& [path, isTicked] : before.ticks.asKeyValueRange()) {
-        if (followed(path, from, to) != path) now.ticks[followed(path, from, to)] = isTicked;
-    }
-    for (const auto& [path, lines] : before.leftOut.asKeyValueRange()) {
-        if (followed(path, from, to) == path) continue;
-        now.leftOut[followed(path, from, to)] = lines;
-        cut.append({.path = path});
-    }
-    project.forgetChoices(cut);
-    project.restoreChoices(now, now.ticks.keys() + now.leftOut.keys());
-}
-
 }  // namespace
 
 void AppStore::askRename(const QString& path, bool isDirectory, Project& project) {
@@ -100,9 +83,8 @@ void AppStore::rename(const QString& from, const QString& to, bool isDirectory, 
             .thenBack = [=, this, kept = project.shared_from_this()] { followRename(to, from, isDirectory, *kept); }});
 }
 
-// The choices for the commit, the tree and the viewer go along.
+// The tree and the viewer go along; so do the choices for the commit, with the next refresh.
 void AppStore::followRename(const QString& from, const QString& to, bool isDirectory, Project& project) {
-    takeChoicesAlong(from, to, project);
     QSet<QString> expanded;
     for (const QString& folder : project.treeExpanded.peek()) expanded.insert(followed(folder, from, to));
     for (const QString& folder : ancestorPaths(to)) expanded.insert(folder);

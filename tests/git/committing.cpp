@@ -6,6 +6,7 @@
 #include "git/WorkingTree.h"
 #include "git/committing/CommitSummary.h"
 #include "git/committing/IndexEntries.h"
+#include "git/leaving_out.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/stop.h"
@@ -400,7 +401,7 @@ TEST_F(Committing, ConcludesAMergeAsItWasMerged) {
 
     QList<FileChange> whole = repo.allChanges();
     whole.removeIf([](const FileChange& change) { return change.kind == Kind::untracked || change.path == "mine" || change.path == "picked"; });
-    const QList<WorkingTree::PartialFile> partial = {{repo.change("picked"), {{true, 4, "5"}, {false, 4, "five"}}}};
+    const QList<WorkingTree::PartialFile> partial = {{repo.change("picked"), test::leavingOut({{true, 4, "5"}, {false, 4, "five"}}, repo.change("picked"), here)}};
     WorkingTree::commitMerge(whole, partial, "Merge", here);
     EXPECT_EQ(committed(), "D\tbuild\nM\tclash\nM\tout/x\nM\tpart\nM\tpicked");
     EXPECT_EQ(repo.git({"rev-parse", "HEAD:part"}), two);

@@ -7,6 +7,7 @@
 #include "git/committing/Committing.h"
 #include "git/committing/Staging.h"
 #include "git/comparing/LineDiff.h"
+#include "git/leaving_out.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/random_text.h"
@@ -29,6 +30,10 @@ Sides sidesOf(const QByteArray& before, const QByteArray& after) {
 ChangeLine added(int line, const QString& text) { return {false, line, text}; }
 ChangeLine removed(int line, const QString& text) { return {true, line, text}; }
 
+PartialFile without(const QSet<ChangeLine>& lines, const FileChange& change, const Location& repo) {
+    return {change, test::leavingOut(lines, change, repo)};
+}
+
 TEST(PickedLines, AreFoundAgain) {
     const QStringList before = {"a", "b"}, after = {"x", "new", "y", "same", "z", "same", "a"};
     const QList<Hunk> hunks = {{0, 0, 0, 6}, {1, 1, 7, 0}};
@@ -50,25 +55,6 @@ TEST(PickedLines, AreFoundAgain) {
         EXPECT_EQ(carried, expected);
         EXPECT_EQ(lost, missing);
     }
-}
-
-TEST(PickedLines, StayPickedWhileTheyAreEdited) {
-    const QStringList text = {"0", "1", "2", "3", "4", "5", "6"};
-    const struct {
-        const char* edit;
-        QList<LineEdit> edits;
-        QSet<ChangeLine> picked, followed;
-    } cases[] = {
-        {"lines above", {{0, 0, 2}}, {added(2, "x"), removed(2, "y")}, {added(4, "x"), removed(2, "y")}},
-        {"a line just below", {{3, 0, 1}}, {added(2, "x")}, {added(2, "x")}},
-        {"typed in it", {{2, 1, 1}}, {added(2, "x"), added(3, "y")}, {added(2, "2"), added(3, "y")}},
-        {"split in two", {{2, 1, 2}}, {added(2, "x")}, {added(2, "2"), added(3, "3")}},
-        {"deleted", {{2, 1, 0}}, {added(2, "x"), added(3, "y")}, {added(2, "y")}},
-        {"joined with one that is not picked", {{2, 2, 1}}, {added(2, "x")}, {added(2, "x")}},
-        {"indented with others", {{1, 1, 1}, {2, 1, 1}, {3, 1, 1}}, {added(2, "x")}, {added(2, "2")}},
-        {"typed in, then moved", {{2, 1, 1}, {0, 0, 3}}, {added(2, "x")}, {added(5, "5")}},
-    };
-    for (const auto& [edit, edits, picked, followed] : cases) EXPECT_EQ(follow(picked, edits, text), followed) << edit;
 }
 
 TEST(PickedLines, MakeAFile) {
@@ -164,7 +150,7 @@ TEST_P(PickedLinesOf, AreStagedAndUnstagedAlone) {
 }
 
 TEST_P(PickedLinesOf, StayOutOfACommit) {
-    const CommitResult result = commitPartial({}, {{repo.change("file"), {line(false, 4, 'X')}}}, "Part", false, here);
+    const CommitResult result = commitPartial({}, {without({line(false, 4, 'X')}, repo.change("file"), here)}, "Part", false, here);
     EXPECT_EQ(blob("HEAD"), stored("aBcdef"));
     EXPECT_EQ(result.fileCount, 1);
     EXPECT_EQ(repo.changes(), " M file");
@@ -203,7 +189,7 @@ TEST(PickedLines, OfNewAndDeletedFilesAreStaged) {
     stageLines({removed(2, "3")}, repo.staged("gone"), here);
     EXPECT_EQ(repo.git({"show", ":gone"}), "3");
 
-    commitPartial({}, {{repo.change("gone"), {removed(1, "2")}}, {repo.change("new"), {added(0, "1")}}}, "Parts", false, here);
+    commitPartial({}, {without({removed(1, "2")}, repo.change("gone"), here), without({added(0, "1")}, repo.change("new"), here)}, "Parts", false, here);
     EXPECT_EQ(repo.git({"show", "HEAD:gone"}), "2");
     EXPECT_EQ(repo.git({"show", "HEAD:new"}), "2");
     EXPECT_EQ(repo.changes(), " D gone\n M new");
@@ -218,7 +204,7 @@ TEST(PickedLines, OfFilesOnHostsAreStagedAndCommitted) {
     repo.write("it's", "0\r\n1\r\n2\r\n3\r\n");
     stageLines({added(0, "0")}, repo.unstaged("it's"), there);
     EXPECT_EQ(Git::runData({"cat-file", "blob", ":it's"}, there), "0\r\n1\r\n2\r\n");
-    commitPartial({}, {{repo.change("it's"), {added(0, "0")}}}, "Part", false, there);
+    commitPartial({}, {without({added(0, "0")}, repo.change("it's"), there)}, "Part", false, there);
     EXPECT_EQ(Git::runData({"cat-file", "blob", "HEAD:it's"}, there), "1\r\n2\r\n3\r\n");
     EXPECT_EQ(repo.changes(), " M it's");
 }
@@ -241,16 +227,16 @@ TEST(PickedLines, AreRefusedWhereTheyMakeNoSense) {
     const struct {
         QString name, toStage, toCommit;
     } cases[] = {
-        {"edited", "“edited” changed. Look at it again.", "“edited” changed after its lines were picked. Look at it again before committing."},
         {"wide", "UTF-16 files can only be staged whole.", "UTF-16 files can only be committed whole."},
         {"recoded", "“recoded” can only be staged whole.", "“recoded” can only be committed whole."},
         {"pointer", "“pointer” can only be staged whole.", "“pointer” can only be committed whole."},
         {"link", "“link” can only be staged whole.", "“link” can only be committed whole."},
     };
+    EXPECT_EQ(refusal([&] { stageLines({added(1, "changed")}, repo.unstaged("edited"), here); }), "“edited” changed. Look at it again.");
     for (const auto& [name, toStage, toCommit] : cases) {
         const QSet<ChangeLine> picked = {added(1, "changed")};
         EXPECT_EQ(refusal([&] { stageLines(picked, repo.unstaged(name), here); }), toStage);
-        EXPECT_EQ(refusal([&] { commitPartial({}, {{repo.change(name), picked}}, "x", false, here); }), toCommit);
+        EXPECT_EQ(refusal([&] { commitPartial({}, {{repo.change(name), {}}}, "x", false, here); }), toCommit);
     }
     EXPECT_EQ(repo.changes(), before);
     repo.git({"add", "pointer"});

@@ -4,6 +4,7 @@
 // QORV_COMMITS_SEED makes another run, or repeats one.
 
 #include "git/committing/Committing.h"
+#include "git/leaving_out.h"
 #include "sound_repository.h"
 
 #include <gtest/gtest.h>
@@ -54,7 +55,7 @@ class RandomCommits : public testing::TestWithParam<int> {
                 return repo.read(change.path).contains("\nedit\n9") && repo.git({"show", "HEAD:" + change.path}).contains("\n8\n9");
             };
             if (isEdited && chance(50) && canPick()) {
-                partial.append({change, {{true, 7, "8"}, {false, 7, "edit"}}});
+                partial.append({change, test::leavingOut({{true, 7, "8"}, {false, 7, "edit"}}, change, repo.location())});
                 contents[change.path] = repo.read(change.path).replace("\nedit\n9", "\n8\n9");
             } else {
                 whole.append(change);

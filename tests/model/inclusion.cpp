@@ -1,7 +1,9 @@
 #include "git/Git.h"
 #include "model/ChangeList.h"
+#include "model/KeptChoices.h"
 #include "model/PickableChange.h"
 #include "model/ViewerModel.h"
+#include "model/leaving_out.h"
 #include "project_fixture.h"
 #include "settings/Settings.h"
 
@@ -24,6 +26,7 @@ struct Ticked {
     int told = 0;
 
     Ticked() {
+        project->choose({});
         project->show({.changes = {modified, untracked, added}});
         project->onTrack = [this](bool track, const QList<FileChange>& changes) {
             for (const FileChange& change : changes) tracked.append((track ? '+' : '-') + change.path);
@@ -88,11 +91,11 @@ TEST(Inclusion, LeavesOutHunksAndLines) {
     const ChangeLine oldB{true, 1, "b"}, newB{false, 1, "B"}, newD{false, 3, "d"};
 
     project.toggleHunk(0, change);
-    EXPECT_EQ(project.choices().leftOut["modified"], (QSet<ChangeLine>{oldB, newB}));
+    EXPECT_EQ(project.leftOutLines(change), (QSet<ChangeLine>{oldB, newB}));
     EXPECT_EQ(project.inclusion(modified), Inclusion::mixed);
-    EXPECT_EQ(project.commitTicks(modified), (CommitTicks{true, {1}, {1}}));
+    EXPECT_EQ(project.commitTicks(change), (CommitTicks{true, {1}, {1}}));
     project.includeLines(true, {oldB}, change);
-    EXPECT_EQ(project.choices().leftOut["modified"], QSet<ChangeLine>{newB});
+    EXPECT_EQ(project.leftOutLines(change), QSet<ChangeLine>{newB});
 
     // Half of a hunk left out: the hunk goes out as a whole, then comes back as a whole.
     project.toggleHunk(0, change);
@@ -105,27 +108,29 @@ TEST(Inclusion, LeavesOutHunksAndLines) {
     EXPECT_EQ(project.inclusion(modified), Inclusion::off);
     EXPECT_TRUE(project.choices().leftOut.isEmpty());
     project.toggleHunk(1, change);
-    EXPECT_EQ(project.choices().leftOut["modified"], (QSet<ChangeLine>{oldB, newB}));
+    EXPECT_EQ(project.leftOutLines(change), (QSet<ChangeLine>{oldB, newB}));
 
     project.setIncluded(true, {modified});
     EXPECT_TRUE(project.choices().leftOut.isEmpty());
 }
 
-TEST(Inclusion, KeepsLinesLeftOutWhereTheirTextGoes) {
-    Ticked ticked;
-    Project& project = *ticked.project;
-    project.toggleHunk(1, twoHunks());
-    project.moveExcludedLines(shown({"a", "b", "c"}, {"new", "new", "a", "b", "c", "d"}, {{0, 0, 0, 2}, {3, 0, 5, 1}}));
-    EXPECT_EQ(project.choices().leftOut["modified"], (QSet<ChangeLine>{{false, 5, "d"}}));
-}
-
-// Else the commit would hold "b" and its new version, one below the other.
-TEST(Inclusion, LeavesOutWhatALeftOutLineWasRewrittenTo) {
-    Ticked ticked;
-    Project& project = *ticked.project;
-    project.toggleHunk(0, twoHunks());
-    project.moveExcludedLines(shown({"a", "b", "c"}, {"a", "BB", "c", "d"}, {{1, 1, 1, 1}, {3, 0, 3, 1}}));
-    EXPECT_EQ(project.choices().leftOut["modified"], (QSet<ChangeLine>{{true, 1, "b"}, {false, 1, "BB"}}));
+// Also before the list has heard of the edit.
+TEST(Inclusion, KeepsLinesLeftOutWhereTheyGo) {
+    const struct {
+        PickableChange now;
+        int toggled;
+        QSet<ChangeLine> leftOut;
+    } cases[] = {
+        {shown({"a", "b", "c"}, {"new", "new", "a", "b", "c", "d"}, {{0, 0, 0, 2}, {3, 0, 5, 1}}), 1, {{false, 5, "d"}}},
+        // Else the commit would hold "b" and its new version, one below the other.
+        {shown({"a", "b", "c"}, {"a", "BB", "c", "d"}, {{1, 1, 1, 1}, {3, 0, 3, 1}}), 0, {{true, 1, "b"}, {false, 1, "BB"}}},
+    };
+    for (const auto& [now, toggled, leftOut] : cases) {
+        Ticked ticked;
+        ticked.project->toggleHunk(toggled, twoHunks());
+        EXPECT_EQ(ticked.project->leftOutLines(now), leftOut);
+        ticked.project->choose({});
+    }
 }
 
 TEST(Inclusion, PicksBothHalvesOfAChangedLine) {
@@ -160,44 +165,112 @@ TEST(Inclusion, OffersLinesOnlyOfPlainLocalChanges) {
     EXPECT_FALSE(offers({.root = project->url, .path = "a", .source = DiffRequest::Worktree{repo.head()}}));
 }
 
-TEST(Inclusion, ForgetsFilesThatWereCommitted) {
-    const test::Repository repo;
-    repo.commit("First", "a", "1\n");
-    repo.write("a", "2\n");
-    repo.write("b", "1\n");
-    const auto project = projectOf(repo.location());
-    project->choose({.ticks = {{"a", false}, {"b", true}, {"gone", false}},
-                     .leftOut = {{"a", {{false, 0, "2"}}}, {"gone", {{false, 0, "x"}}}}});
-    ASSERT_TRUE(test::refreshed(*project));
-    EXPECT_EQ(project->choices().ticks, (QHash<QString, bool>{{"a", false}, {"b", true}}));
-    EXPECT_EQ(project->choices().leftOut.keys(), QStringList("a"));
+// ---------------------------------------------------------------------------------------------------- What was left out stays out
 
-    repo.git({"add", "b"});                        // now it is ticked by default
-    ASSERT_TRUE(test::refreshed(*project));
-    EXPECT_EQ(project->choices().ticks, (QHash<QString, bool>{{"a", false}}));
+// A repository with a file that is left out whole and one that is left out in part, seen by one or several windows.
+struct LeftOut : testing::Test {
+    void SetUp() override {
+        repo.write("folder/whole", lines(1, 9));
+        repo.write("folder/part", lines(11, 30));
+        repo.write("other", "1\n");
+        repo.commit("First");
+        repo.write("folder/whole", lines(1, 9).replace("5\n", "token=abc\n"));
+        repo.write("folder/part", lines(11, 30).replace("13\n", "thirteen\n").replace("25\n", "password=hunter2\n"));
+        open();
+        project->setIncluded(false, {change("folder/whole")});
+        test::leaveOut({{true, 14, "25"}, {false, 14, "password=hunter2"}}, "folder/part", *project);
+        EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
+        rest();
+    }
+    void TearDown() override { project->choose({}); }
+
+    static QByteArray lines(int from, int to) {
+        QByteArray text;
+        for (int i = from; i <= to; i++) text += QByteArray::number(i) + '\n';
+        return text;
+    }
+    void open() {
+        project = projectOf(repo.location());
+        refresh();
+    }
+    // One task sets off the next, a turn of the event loop later.
+    void rest() const {
+        int idleTurns = 0;
+        ASSERT_TRUE(test::waitFor([&] { return (idleTurns = backgroundCalls() == 0 && !project->isRefreshing.peek() ? idleTurns + 1 : 0) > 10; }));
+    }
+    void refresh() const {
+        ASSERT_TRUE(test::refreshed(*project));
+        rest();
+    }
+    FileChange change(const QString& path) const {
+        for (const FileChange& change : project->allChanges())
+            if (change.path == path) return change;
+        return {};
+    }
+    QString seen() const {
+        QStringList files;
+        for (const FileChange& change : project->allChanges()) {
+            const Inclusion inclusion = project->inclusion(change);
+            files.append(change.path + (inclusion == Inclusion::on ? " on" : inclusion == Inclusion::off ? " off" : " mixed"));
+        }
+        return files.join(", ");
+    }
+    void run(const QList<QStringList>& commands) const {
+        for (const QStringList& command : commands) {
+            repo.git(command);
+            refresh();
+        }
+    }
+
+    const test::Repository repo;
+    std::shared_ptr<Project> project;
+};
+
+TEST_F(LeftOut, StaysOutWhileItIsPutAside) {
+    run({{"stash"}, {"commit", "--quiet", "--allow-empty", "--message=Meanwhile"}, {"stash", "pop"}});
+    EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
 }
 
-// Hooks put files aside and bring them back.
-TEST(Inclusion, OutlivesTheAbsenceOfAFile) {
-    const test::Repository repo;
-    repo.commit("First", "a", "1\n");
-    repo.commit("Second", "b", "1\n");
-    const auto project = projectOf(repo.location());
-    const auto show = [&](const QByteArray& text) {
-        repo.write("a", text);
-        ASSERT_TRUE(test::refreshed(*project));
-    };
-    show("2\n");
-    project->setIncluded(false, project->allChanges());
-    show("1\n");
-    EXPECT_TRUE(project->allChanges().isEmpty());
-    show("2\n");
-    EXPECT_TRUE(project->includedChanges().isEmpty());
+TEST_F(LeftOut, StaysOutUnderOtherNames) {
+    run({{"mv", "folder", "moved"}});
+    EXPECT_EQ(seen(), "moved/part mixed, moved/whole off");
+    run({{"mv", "moved", "folder"}});
+    EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
+    // A pull may bring the new names.
+    run({{"stash"}, {"mv", "folder", "pulled"}, {"commit", "--quiet", "--message=Moved"}, {"stash", "pop"}});
+    EXPECT_EQ(seen(), "pulled/part mixed, pulled/whole off");
+}
 
-    repo.git({"commit", "--quiet", "--all", "--message=Third"});
-    ASSERT_TRUE(test::refreshed(*project));
-    show("3\n");
-    EXPECT_EQ(project->includedChanges().size(), 1);
+TEST_F(LeftOut, StaysOutInOtherWindowsAndAfterARestart) {
+    const auto first = project;
+    open();
+    EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
+    project->setIncluded(true, {change("folder/whole")});
+    EXPECT_EQ(first->inclusion(change("folder/whole")), Inclusion::on);
+    first->setIncluded(false, {change("folder/whole")});
+    EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
+    KeptChoices::flush();
+    const auto kept = KeptChoices::fromDisk(repo.location());
+    EXPECT_EQ(kept, project->choices());
+    EXPECT_FALSE(kept.isEmpty());
+}
+
+// Nobody has left out what comes in its place.
+TEST_F(LeftOut, LetsOtherChangesIn) {
+    run({{"commit", "--quiet", "--all", "--message=By another program"}});
+    repo.write("folder/whole", lines(1, 9).replace("5\n", "token=abc\n").replace("2\n", "two\n"));
+    repo.write("folder/part", lines(11, 30).replace("13\n", "thirteen\n").replace("25\n", "password=hunter2\n").replace("20\n", "twenty\n"));
+    refresh();
+    EXPECT_EQ(seen(), "folder/part on, folder/whole on");
+}
+
+// Git add, as an assistant runs it.
+TEST_F(LeftOut, StaysOutWhenOthersAddItToGit) {
+    repo.write("new", "secret\n");
+    run({{"add", "new"}});
+    project->setIncluded(false, {change("new")});
+    run({{"reset", "--quiet", "new"}, {"add", "new"}});
+    EXPECT_EQ(seen(), "folder/part mixed, folder/whole off, new off");
 }
 
 TEST(Inclusion, AsksForTheRightSides) {

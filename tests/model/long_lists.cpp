@@ -1,6 +1,7 @@
 // With thousands of changed files a worker makes what the lists show. Whatever happens meanwhile, it ends up right.
 
 #include "model/ChangeList.h"
+#include "model/leaving_out.h"
 #include "platform/files/files.h"
 #include "project_fixture.h"
 
@@ -72,15 +73,15 @@ TEST(LongList, ShowsTicksTogetherWithTheirFolders) {
     const FileChange first = project.allChanges().first(), last = project.allChanges().last();
     project.setIncluded(false, {first});
     project.setIncluded(false, {last});
-    project.leaveOut(last.path, {{false, 1, "and longer"}});
+    test::leaveOut({{false, 1, "and longer"}}, last.path, project);
     EXPECT_TRUE(project.isTicking());
     EXPECT_EQ(project.isIncluded(first), list.section() == Inclusion::on);
-    EXPECT_FALSE(project.commitTicks(first).included);
+    EXPECT_FALSE(project.changes.asked.peek().rules().includes(first));
     list.rest();
     EXPECT_FALSE(project.isTicking());
     EXPECT_EQ(project.includedChanges().size(), count - 2);
     EXPECT_EQ(list.section(), Inclusion::mixed);
-    EXPECT_EQ(project.choices().leftOut.keys(), QStringList(last.path));
+    EXPECT_TRUE(project.choices().leftOut.contains(last.path));
 }
 
 TEST(LongList, FollowsFilterFoldersAndStatusAtOnce) {

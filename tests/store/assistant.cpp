@@ -1,4 +1,5 @@
 #include "git/Git.h"
+#include "model/leaving_out.h"
 #include "platform/files/files.h"
 #include "platform/text/language.h"
 #include "settings/TerminalSettings.h"
@@ -121,7 +122,7 @@ TEST_F(Assistant, DescribesWhatTheNextCommitHolds) {
     for (const FileChange& change : project.allChanges()) {
         if (change.path == "other.txt") project.setIncluded(false, {change});
     }
-    project.leaveOut("kept.txt", {{true, 0, "1"}, {false, 0, "one"}});
+    test::leaveOut({{true, 0, "1"}, {false, 0, "one"}}, "kept.txt", project);
     project.commitMessage.set("typed before");
 
     useTool("echo '```'; echo Count better; echo '```'");

@@ -2,6 +2,7 @@
 
 #include "changes_fixture.h"
 #include "model/ChangeTree.h"
+#include "model/leaving_out.h"
 
 #include <gmock/gmock.h>
 
@@ -212,7 +213,7 @@ TEST_F(ChangingFiles, UndoesARenamingInAProjectThatIsNotShown) {
 TEST_F(ChangingFiles, LeavesOutOfTheCommitWhatIsRenamed) {
     open({{"a", "1\n2\n3\n"}, {"b/c", "1\n"}}, {{"a", "1\n2\nthree\n"}, {"b/c", "2\n"}});
     project->setIncluded(false, {change("b/c")});
-    project->restoreChoices({.ticks = {}, .leftOut = {{"a", {{false, 2, "three"}}}}}, {"a"});
+    test::leaveOut({{false, 2, "three"}}, "a", *project);
     store->rename("b", "d", true, *project);
     settle();
     store->rename("a", "e", false, *project);

@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "model/ChangeList.h"
 #include "model/TypedText.h"
+#include "model/leaving_out.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "support/sshd.h"
@@ -75,7 +76,7 @@ TEST_F(Commits, IsNotUndoneByTheKeyForFiles) {
 
 TEST_F(Commits, LeavesOutPickedLines) {
     open({{"a", "1\n2\n3\n4\n5\n"}}, {{"a", "one\n2\n3\n4\nfive\n"}});
-    project->leaveOut("a", {{true, 4, "5"}, {false, 4, "five"}});
+    test::leaveOut({{true, 4, "5"}, {false, 4, "five"}}, "a", *project);
     commit("The first line");
     EXPECT_EQ(text("a"), "one\n2\n3\n4\n5");
     EXPECT_TRUE(toast().startsWith("Committed 1 file, 1 in part · ")) << toast().toStdString();
@@ -166,7 +167,7 @@ TEST_F(Commits, BringsTheIndexUpToDateOnceItIsFree) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
     addHook("post-commit", "rm .git/index.lock; mkdir .git/index.lock\n");
     project->setIncluded(true, {change("a")});
-    project->leaveOut("a", {{true, 0, "1"}});          // so that the commit is made from an index of its own
+    test::leaveOut({{true, 0, "1"}}, "a", *project);          // so that the commit is made from an index of its own
     commit("Locked");
     ASSERT_EQ(dialog(), "The commit was made, but the index is locked");
     repository.remove(".git/index.lock");
@@ -320,10 +321,10 @@ TEST_F(Commits, ConcludesAMerge) {
 TEST_F(Commits, KeepsTheChoicesOfACommitThatIsTakenBack) {
     open({{"a", "1\n2\n3\n4\n5\n"}}, {{"a", "one\n2\n3\n4\nfive\n"}});
     const QSet<ChangeLine> lastLine = {{true, 4, "5"}, {false, 4, "five"}};
-    project->leaveOut("a", lastLine);
+    test::leaveOut(lastLine, "a", *project);
     commit("Frist line");
     pressToastButton();
-    EXPECT_EQ(project->choices().leftOut.value("a"), lastLine);
+    EXPECT_EQ(project->inclusion(change("a")), Inclusion::mixed);
     commit("First line");
     EXPECT_EQ(text("a"), "one\n2\n3\n4\n5");
 

@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "committing_fixture.h"
 #include "model/TypedText.h"
+#include "model/leaving_out.h"
 #include "platform/files/files.h"
 
 using namespace qorv;
@@ -99,7 +100,7 @@ TEST_F(Hooks, BringEverythingBackWhenTheCommitIsStopped) {
 // One that formats a file and adds it takes the whole file. That is Git's way, but somebody had left out a line of it.
 TEST_F(Hooks, AreToldOfWhenTheyCommitMore) {
     open({{"a", "1\n2\n3\n"}}, {{"a", "one\n2\npassword\n"}});
-    project->leaveOut("a", {{true, 2, "3"}, {false, 2, "password"}});
+    test::leaveOut({{true, 2, "3"}, {false, 2, "password"}}, "a", *project);
     addHook("pre-commit", "git add a\n");
     commit("One line");
     EXPECT_TRUE(waitFor([&] { return toast() == "A hook has also committed what you had left out of a"; })) << toast().toStdString();
@@ -110,11 +111,11 @@ TEST_F(Hooks, AreToldOfWhenTheyCommitMore) {
 // It knows its own lines, but not those of others.
 TEST_F(Hooks, AreToldOfWhenTheyCommitSomeMoreLines) {
     open({{"a", "1\n2\n3\n4\n5\n"}}, {{"a", "one\n2\npassword\n4\nfive\n"}});
-    project->leaveOut("a", {{true, 2, "3"}, {false, 2, "password"}, {true, 4, "5"}, {false, 4, "five"}});
+    test::leaveOut({{true, 2, "3"}, {false, 2, "password"}, {true, 4, "5"}, {false, 4, "five"}}, "a", *project);
     commit("One line");
     EXPECT_FALSE(toast().startsWith("A hook")) << toast().toStdString();
 
-    project->leaveOut("a", {{true, 2, "3"}, {false, 2, "password"}});
+    test::leaveOut({{true, 2, "3"}, {false, 2, "password"}}, "a", *project);
     addHook("pre-commit", "printf 'one\\n2\\npassword\\n4\\n5\\n' >.git/new; git update-index --cacheinfo 100644,$(git hash-object -w .git/new),a\n");
     commit("Last line");
     EXPECT_TRUE(waitFor([&] { return toast() == "A hook has also committed some of what you had left out of a"; })) << toast().toStdString();

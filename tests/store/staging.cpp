@@ -160,7 +160,7 @@ TEST_F(Staging, FollowsTheLastTickWhateverTheListSaysMeanwhile) {
         busy.reset();
         settle();
         EXPECT_EQ(staged(), last ? "new" : "");
-        EXPECT_TRUE(waitFor([&] { return project->choices().ticks.isEmpty(); }));
+        EXPECT_TRUE(waitFor([&] { return project->isIncluded(change("new")) == last && project->choices().ticks.value("new", true) == last; }));
     };
     tickTwice(false, untracked);
     repository.git({"add", "new"});

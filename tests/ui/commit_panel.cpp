@@ -60,7 +60,7 @@ TEST_F(CommitPanels, SaysWhatTheNextCommitTakes) {
         project->changes.ask([&](auto& asked) { asked.usesStagingArea = status.isSplit; });
         project->show(status);
         project->messageBox.purpose.set(amend ? std::optional(MessageBox::Purpose{.message = "First"}) : std::nullopt);
-        project->leaveOut("a", {{false, 1, "x"}});
+        project->choose({.ticks = {}, .leftOut = {{"a", {.lines = {{.isOut = true}}}}}});
         EXPECT_TRUE(has(text)) << text.toStdString();
         EXPECT_TRUE(has(button)) << button.toStdString();
         EXPECT_EQ(has("+5"), !status.isSplit);

@@ -5,19 +5,18 @@
 
 #pragma once
 
-#include "git/committing/ChangeLine.h"
 #include "git/committing/CommitResult.h"
+#include "git/committing/SeenChange.h"
 #include "git/status/FileChange.h"
 #include "platform/files/location.h"
 
 #include <QList>
-#include <QSet>
 
 namespace qorv::WorkingTree {
 
 struct PartialFile {
     FileChange change;
-    QSet<ChangeLine> excluded;                     // changed lines that the commit leaves out
+    SeenChange seen;                               // with the lines that the commit leaves out
 };
 
 CommitResult commitStaged(const QString& message, bool amend, const Location& repo);

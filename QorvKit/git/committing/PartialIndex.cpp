@@ -17,8 +17,7 @@ namespace {
 // Stores the file without the changes that the user left out. Answers with the name of the object.
 QString storeWithout(const PartialFile& file, const Location& repo) {
     const auto [sides, keepsBytes] = versionsToCommit(file.change, repo);
-    const auto [excluded, lost] = remap(file.excluded, sides.oldText, sides.newText, sides.hunks);
-    const auto bytes = lost == 0 ? compose(sides, excluded) : std::nullopt;
+    const auto bytes = compose(sides, file.seen.in(sides).leftOut(sides));
     if (!bytes) {
         throw Failure{{fill(say("“%1” changed after its lines were picked. Look at it again before committing.",
                                 "“%1”在选好行之后又改过了。请再看一眼再提交。"),

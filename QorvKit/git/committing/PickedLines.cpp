@@ -3,8 +3,6 @@
 #include "diff/TextFormat.h"
 #include "platform/text/text.h"
 
-#include <QMap>
-
 #include <algorithm>
 #include <set>
 #include <vector>
@@ -110,46 +108,6 @@ CarriedLines remap(const QSet<ChangeLine>& lines, const QStringList& oldText, co
             carried.lost++;
     }
     return carried;
-}
-
-QSet<ChangeLine> follow(const QSet<ChangeLine>& lines, const QList<LineEdit>& edits, const QStringList& newText) {
-    const auto isTouched = [&](const ChangeLine& line) {
-        return !line.removed && std::ranges::any_of(edits, [&](const LineEdit& edit) {
-            return edit.start <= line.line && (edit.inserted != edit.removed || line.line < edit.start + edit.removed);
-        });
-    };
-    if (std::ranges::none_of(lines, isTouched)) return lines;          // most keystrokes, and there may be many lines
-
-    using Rows = QMap<int, std::optional<QString>>;            // with their texts; none: whatever stands there now
-    QSet<ChangeLine> followed;
-    Rows rows;
-    for (const ChangeLine& line : lines) {
-        if (line.removed)
-            followed.insert(line);
-        else
-            rows[line.line] = line.text;
-    }
-    for (const auto& [start, removed, inserted] : edits) {
-        const int end = start + removed;
-        Rows moved;
-        int replaced = 0;
-        for (const auto& [row, text] : rows.asKeyValueRange()) {
-            const bool isReplaced = start <= row && row < end;
-            replaced += isReplaced;
-            if (!isReplaced)
-                moved[row < start ? row : row + inserted - removed] = text;
-            else if (removed == inserted)
-                moved[row] = std::nullopt;
-            else if (row < start + inserted)
-                moved[row] = text;                 // perhaps still there: `remap` looks for its text
-        }
-        if (removed > 0 && replaced == removed) {
-            for (int row = start; row < start + inserted; row++) moved[row] = std::nullopt;
-        }
-        rows = moved;
-    }
-    for (const auto& [row, text] : rows.asKeyValueRange()) followed.insert({.line = row, .text = text ? *text : newText.value(row)});
-    return followed;
 }
 
 std::optional<QByteArray> compose(const Sides& sides, const QSet<ChangeLine>& excluded) {

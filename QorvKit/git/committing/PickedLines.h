@@ -3,7 +3,6 @@
 
 #pragma once
 
-#include "diff/EditableText.h"
 #include "diff/Hunk.h"
 #include "git/committing/ChangeLine.h"
 
@@ -31,9 +30,6 @@ struct CarriedLines {
     int lost = 0;
 };
 CarriedLines remap(const QSet<ChangeLine>& lines, const QStringList& oldText, const QStringList& newText, const QList<Hunk>& hunks);
-
-// The same lines after the new text was edited. What takes the place of nothing but such lines is one of them.
-QSet<ChangeLine> follow(const QSet<ChangeLine>& lines, const QList<LineEdit>& edits, const QStringList& newText);
 
 // The new version with the changes of some lines taken back. None when a line or a hunk does not fit, and for UTF-16.
 std::optional<QByteArray> compose(const Sides&, const QSet<ChangeLine>& excluded);

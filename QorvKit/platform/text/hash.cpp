@@ -3,7 +3,10 @@
 #include <openssl/evp.h>
 #include <openssl/sha.h>
 
+#include <QtEndian>
+
 #include <array>
+#include <bit>
 #include <memory>
 
 namespace qorv {
@@ -26,6 +29,25 @@ constexpr std::array<std::array<quint32, 256>, 4> checksumTables = [] {
 
 quint32 addByte(quint32 sum, uchar byte) { return sum << 8 ^ checksumTables[0][sum >> 24 ^ byte]; }
 
+struct SipState {
+    explicit SipState(quint64 key) {
+        const quint64 start[] = {0x736f6d6570736575, 0x646f72616e646f6d, 0x6c7967656e657261, 0x7465646279746573};
+        for (int i = 0; i < 4; i++) v[i] = start[i] ^ key;
+    }
+    void round() {
+        v[0] += v[1], v[1] = std::rotl(v[1], 13) ^ v[0], v[0] = std::rotl(v[0], 32);
+        v[2] += v[3], v[3] = std::rotl(v[3], 16) ^ v[2];
+        v[0] += v[3], v[3] = std::rotl(v[3], 21) ^ v[0];
+        v[2] += v[1], v[1] = std::rotl(v[1], 17) ^ v[2], v[2] = std::rotl(v[2], 32);
+    }
+    void add(quint64 word) {
+        v[3] ^= word;
+        round(), round();
+        v[0] ^= word;
+    }
+    quint64 v[4];
+};
+
 }  // namespace
 
 // Qt computes SHA-256 at 200 MB a second, which is felt when a large file is saved; this is some eight times as fast.
@@ -47,6 +69,19 @@ QString blobName(QByteArrayView bytes, int length) {
     uint size = 0;
     EVP_DigestFinal_ex(context.get(), reinterpret_cast<uchar*>(digest.data()), &size);
     return QString::fromLatin1(digest.first(size).toHex());
+}
+
+quint64 keyedHash(QByteArrayView bytes, quint64 key) {
+    SipState state(key);
+    const char* at = bytes.data();
+    qsizetype left = bytes.size();
+    for (; left >= 8; at += 8, left -= 8) state.add(qFromLittleEndian<quint64>(at));
+    quint64 last = quint64(bytes.size()) << 56;
+    for (qsizetype i = 0; i < left; i++) last |= quint64(uchar(at[i])) << (8 * i);
+    state.add(last);
+    state.v[2] ^= 0xff;
+    for (int i = 0; i < 4; i++) state.round();
+    return state.v[0] ^ state.v[1] ^ state.v[2] ^ state.v[3];
 }
 
 QString posixChecksum(QByteArrayView bytes) {

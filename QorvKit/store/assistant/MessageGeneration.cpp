@@ -10,6 +10,7 @@
 #include "settings/ChangesSettings.h"
 #include "settings/ToolSettings.h"
 #include "store/AppStore.h"
+#include "store/committing/Committing.h"
 #include "store/assistant/AICommand.h"
 #include "store/assistant/Prompts.h"
 #include "store/assistant/Questions.h"
@@ -54,14 +55,8 @@ std::optional<Target> shownTarget(const AppStore& store) {
 }
 
 Source sourceOf(const Project& project, const QString& label, bool amend) {
-    Source source{.repo = project.url, .label = label, .isStaging = project.isStaging(), .amend = amend};
-    const auto& excluded = project.changes.shown.peek().of.choices.leftOut;
-    for (const FileChange& change : project.includedChanges()) {
-        const auto lines = excluded.find(change.path);
-        if (lines == excluded.end() || lines->isEmpty()) source.whole.append(change);
-        else source.partial.append({change, *lines});
-    }
-    return source;
+    const Committing::Included files = Committing::included(project);
+    return {.repo = project.url, .label = label, .whole = files.whole, .partial = files.inPart, .isStaging = project.isStaging(), .amend = amend};
 }
 
 QList<Source> sourcesOf(const AppStore& store, const Target& target) {

@@ -3,6 +3,7 @@
 #include "git/WorkingTree.h"
 #include "git/branches/History.h"
 #include "git/committing/IndexEntries.h"
+#include "git/committing/Staging.h"
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/TypedText.h"
@@ -103,7 +104,7 @@ Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString 
         co_await stoppable(*project, [=, repo = project->url] { return WorkingTree::commitMerge(files.whole, files.inPart, message, repo); });
     project->lastCommit.set({});                   // a merge is not taken back from here
     store.dropStagingUndo(*project);
-    project->choose({.ticks = project->choices().ticks, .leftOut = {}});
+    project->forgetChoices(files.all);
     project->messageBox.committed(message, commit.hash);
     refreshAfterCommit(*project);
     co_return Made{commit};
@@ -198,10 +199,10 @@ Task<> carryOut(AppStore& store, Order order) {
 Included included(const Project& project) {
     Included files{.all = project.includedChanges()};
     files.all.removeIf(std::mem_fn(&FileChange::isOnlyInside));
-    const auto& excluded = project.changes.shown.peek().of.choices.leftOut;
-    for (const auto& change : files.all) {
-        if (excluded.contains(change.path)) {
-            files.inPart.append({change, excluded[change.path]});
+    const ChangesAsked& shown = project.changes.shown.peek().of;
+    for (const TickRules rules = shown.rules(); const auto& change : files.all) {
+        if (rules.of(change) == Inclusion::mixed) {
+            files.inPart.append({change, shown.choices.leftOut[change.path]});
         } else {
             files.whole.append(change);
         }
@@ -269,7 +270,7 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     }
     const bool isStaging = project->isStaging();
     const Included files = included(*project);
-    const Project::Committed wish{.choices = project->choices(), .amended = amended};
+    const Project::Committed wish{.choices = project->choices(), .files = isStaging ? QStringList() : WorkingTree::touchedPaths(files.all), .amended = amended};
     const CommitResult commit = co_await stoppable(*project, [=, amend = amended.has_value(), repo = project->url] {
         if (isStaging) return WorkingTree::commitStaged(message, amend, repo);
         if (files.inPart.isEmpty()) return WorkingTree::commitFiles(files.all, message, amend, repo);
@@ -309,7 +310,7 @@ Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResu
     }
     refreshAfterCommit(*project);
     co_await project->upToDate();                  // only then the list has the files again
-    project->restoreChoices(wish.choices, wish.choices.leftOut.keys() + wish.choices.ticks.keys());
+    project->restoreChoices(wish.choices, wish.files + wish.choices.leftOut.keys() + wish.choices.ticks.keys());
     co_return message;
 }
 

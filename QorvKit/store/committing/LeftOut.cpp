@@ -12,6 +12,8 @@
 #include "store/search/QuickOpenModel.h"
 #include "store/search/Search.h"
 
+#include <array>
+
 namespace qorv::LeftOut {
 
 namespace {
@@ -23,27 +25,24 @@ QSet<QString> committedFiles(const QString& hash, const Location& repo) {
     return files;
 }
 
-// "+text" and "-text" of all changed lines.
-QSet<QString> changedLines(const QStringList& versions, const QString& path, const Location& repo) {
+// The words of all changed lines: those removed, those added.
+std::array<QSet<quint64>, 2> changedWords(const QStringList& versions, const QString& path, quint64 key, const Location& repo) {
     const QStringList command = versions + QStringList{"-p", "-U0", "--no-color", "--no-ext-diff", "--no-textconv", "--no-renames", "--", path};
-    QSet<QString> lines;
+    std::array<QSet<quint64>, 2> words;
     bool isHead = true;
     for (const QString& line : Git::run(QStringList(Git::literalPathspecs) + command, repo).split('\n')) {
         if (line.startsWith("@@")) isHead = false;
-        else if (!isHead) lines.insert(line.endsWith('\r') ? line.chopped(1) : line);
+        else if (!isHead) words[line.startsWith('+')].insert(SeenLine::of(line, key).words);
     }
-    return lines;
+    return words;
 }
 
 // A line that was left out is either still a change, or somebody has committed it.
-bool isCommittedInPart(const QString& path, const QSet<ChangeLine>& leftOut, const QString& hash, const Location& repo) {
-    QSet<QString> gone;
-    for (const ChangeLine& line : leftOut) {
-        const bool isWord = std::ranges::any_of(line.text, [](QChar c) { return c.isLetterOrNumber(); });
-        if (isWord) gone.insert((line.removed ? '-' : '+') + line.text);     // brackets are everywhere
-    }
-    gone -= changedLines({"diff", "HEAD"}, path, repo);
-    return !gone.isEmpty() && gone.intersects(changedLines({"diff-tree", "--root", "--no-commit-id", hash}, path, repo));
+bool isCommittedInPart(const QString& path, const SeenChange& leftOut, const QString& hash, const Location& repo) {
+    const auto still = changedWords({"diff", "HEAD"}, path, leftOut.key, repo), committed = changedWords({"diff-tree", "--root", "--no-commit-id", hash}, path, leftOut.key, repo);
+    return std::ranges::any_of(leftOut.lines, [&](const SeenLine& line) {                  // brackets are everywhere
+        return line.isOut && line.words != 0 && !still[!line.isRemoved].contains(line.words) && committed[!line.isRemoved].contains(line.words);
+    });
 }
 
 QString named(const QStringList& files) {
@@ -68,11 +67,10 @@ void tellLost(AppStore& store, const QStringList& files) {
 
 Changes of(const Project& project) {
     Changes leftOut;
-    const auto& inPart = project.changes.shown.peek().of.choices.leftOut;
     for (const FileChange& change : project.allChanges()) {
-        const bool isNew = change.kind == FileChange::Kind::untracked, isWhole = project.isIncluded(change) && !inPart.contains(change.path);
-        if (!isNew && !isWhole && !change.isSubmodule) leftOut.files.insert(change.path);
-        if (project.isIncluded(change) && inPart.contains(change.path) && !project.isStaging()) leftOut.lines[change.path] = inPart[change.path];
+        const Inclusion inclusion = project.inclusion(change);
+        if (change.kind != FileChange::Kind::untracked && inclusion != Inclusion::on && !change.isSubmodule) leftOut.files.insert(change.path);
+        if (inclusion == Inclusion::mixed) leftOut.inPart[change.path] = project.changes.shown.peek().of.choices.leftOut[change.path];
     }
     return leftOut;
 }
@@ -86,11 +84,11 @@ void look(AppStore& store, std::shared_ptr<Project> project, const Changes& left
         for (const FileChange& change : project->status.peek().changes) gone.remove(change.path);
         QSet<QString> committed;
         QStringList inPart;
-        if (made && (!gone.isEmpty() || !leftOut.lines.isEmpty())) {
+        if (made && (!gone.isEmpty() || !leftOut.inPart.isEmpty())) {
             std::tie(committed, inPart) = co_await background([leftOut, gone, hash = made->hash.isEmpty() ? "HEAD" : made->hash, repo = project->url] {
                 QStringList files;
-                for (const auto& [path, lines] : leftOut.lines.asKeyValueRange())
-                    if (!gone.contains(path) && quietly([&] { return isCommittedInPart(path, lines, hash, repo); })) files.append(path);
+                for (const auto& [path, seen] : leftOut.inPart.asKeyValueRange())
+                    if (!gone.contains(path) && quietly([&] { return isCommittedInPart(path, seen, hash, repo); })) files.append(path);
                 return std::pair(gone.isEmpty() ? QSet<QString>() : quietly([&] { return committedFiles(hash, repo); }), files);
             });
         }

@@ -3,8 +3,8 @@
 
 #pragma once
 
-#include "git/committing/ChangeLine.h"
 #include "git/committing/CommitResult.h"
+#include "git/committing/SeenChange.h"
 
 #include <QHash>
 #include <QSet>
@@ -22,7 +22,7 @@ namespace LeftOut {
 
 struct Changes {
     QSet<QString> files = {};                      // not ticked, or only in part. Without new ones, which come and go
-    QHash<QString, QSet<ChangeLine>> lines = {};   // of those in part
+    QHash<QString, SeenChange> inPart = {};
 };
 Changes of(const Project&);
 void look(AppStore&, std::shared_ptr<Project>, const Changes& leftOut, const std::optional<WorkingTree::CommitResult>& made);

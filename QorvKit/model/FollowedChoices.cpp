@@ -1,0 +1,255 @@
+#include "model/FollowedChoices.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/committing/FileVersions.h"
+#include "git/comparing/DiffAlgorithm.h"
+#include "git/history/Changes.h"
+#include "model/NextCommit.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/makeinparallel.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/text.h"
+#include "remote/HostFiles.h"
+
+#include <QDateTime>
+#include <QRandomGenerator>
+
+namespace qorv {
+
+namespace {
+
+using Kind = FileChange::Kind;
+using Names = QHash<QString, QString>;
+
+constexpr qint64 longestAbsence = 90 * 24 * 3600;  // in seconds
+
+class Listed {
+   public:
+    explicit Listed(const RepoStatus& now) {
+        byPath.reserve(now.changes.size());
+        for (const FileChange& change : now.changes) {
+            byPath.insert(change.path, &change);
+            if (change.oldPath) byOldPath.insert(*change.oldPath, &change);
+        }
+    }
+    const FileChange* at(const QString& path) const { return byPath.value(path); }
+    const FileChange* changeOf(const QString& committedPath) const {
+        const FileChange* renamed = byOldPath.value(committedPath);
+        return renamed ? renamed : at(committedPath);
+    }
+
+   private:
+    QHash<QString, const FileChange*> byPath, byOldPath;
+};
+
+// How files are called in the commit that is checked out now, where another one has renamed them.
+Names renamedBetween(const QString& before, const QString& now, const Location& repo) {
+    return quietly([&] {
+        Names names;
+        const QByteArray answer = Git::runData({"diff", "--name-status", "-z", "-M", "--diff-filter=R", "--no-ext-diff", before, now, "--"}, repo,
+                                               {.startsByItself = true});
+        const auto fields = Git::records(answer);
+        for (size_t i = 0; i + 2 < fields.size(); i += 3) names.insert(pathFromBytes(fields[i + 1]), pathFromBytes(fields[i + 2]));
+        return names;
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- Moving along
+
+void rename(const QString& from, const QString& to, CommitChoices& choices) {
+    if (choices.ticks.contains(to) || choices.leftOut.contains(to)) return;          // chosen there already
+    if (const auto tick = choices.ticks.constFind(from); tick != choices.ticks.cend()) choices.ticks.insert(to, choices.ticks.take(from));
+    if (choices.leftOut.contains(from)) choices.leftOut.insert(to, choices.leftOut.take(from));
+}
+
+void followNames(CommitChoices& choices, const Listed& listed, const RepoStatus& now, const Location& repo) {
+    const QString head = now.headOID.value_or(QString());
+    QHash<QString, Names> renamed;                 // since each commit
+    QList<std::pair<QString, QString>> moves;
+    const auto look = [&](const QString& path) {
+        const SeenChange seen = choices.leftOut.value(path);
+        const QString committed = seen.committedPath.isEmpty() ? path : seen.committedPath;
+        const FileChange* change = listed.at(path);
+        if (change && change->kind != Kind::deleted) return;
+        change = listed.changeOf(committed);
+        if (!change && !seen.head.isEmpty() && seen.head != head && !head.isEmpty()) {
+            if (!renamed.contains(seen.head)) renamed.insert(seen.head, renamedBetween(seen.head, head, repo));
+            const QString name = renamed[seen.head].value(committed);
+            change = name.isEmpty() ? nullptr : listed.changeOf(name);
+        }
+        if (change && change->path != path) moves.append({path, change->path});
+    };
+    for (auto tick = choices.ticks.cbegin(); tick != choices.ticks.cend(); ++tick) look(tick.key());
+    for (auto part = choices.leftOut.cbegin(); part != choices.leftOut.cend(); ++part)
+        if (!choices.ticks.contains(part.key())) look(part.key());
+    for (const auto& [from, to] : std::as_const(moves)) rename(from, to, choices);
+}
+
+// ---------------------------------------------------------------------------------------------------- Files left out whole
+
+// The changed lines of each file, beginning with "+" or "-". Git writes names with control characters in quotes: nothing is known of those.
+QHash<QString, QList<QByteArrayView>> changedLinesIn(QByteArrayView patch) {
+    QHash<QString, QList<QByteArrayView>> files;
+    QList<QByteArrayView>* lines = nullptr;
+    bool isInHunk = false;
+    for (QByteArrayView line : byteLines(patch)) {
+        while (line.endsWith('\n') || line.endsWith('\r')) line = line.chopped(1);
+        if (const QByteArrayView start = "diff --git "; line.startsWith(start)) {
+            const QByteArrayView names = line.sliced(start.size());      // the same one twice
+            lines = &files[pathFromBytes(names.sliced(names.size() / 2 + 1))];
+            isInHunk = false;
+        } else if (const QByteArrayView name = "rename to "; !isInHunk && line.startsWith(name)) {
+            lines = &files[pathFromBytes(line.sliced(name.size()))];
+        } else if (line.startsWith("@@")) {
+            isInHunk = true;
+        } else if (lines && isInHunk) {
+            lines->append(line);
+        }
+    }
+    return files;
+}
+
+QByteArray patchOf(const QStringList& paths, const RepoStatus& now, const Location& repo) {
+    constexpr int fewPaths = 200;                  // Git compares each path of the index with all of them
+    if (paths.isEmpty() || now.isInitial) return {};
+    const QStringList command = QStringList{Git::literalPathspecs, "diff"} + Git::diffOptions(Git::diffAlgorithm(0), false) +
+                                QStringList{"-M", "--no-prefix", "--submodule=short", "HEAD", "--"};
+    return quietly([&] { return Git::runData(command + (paths.size() > fewPaths ? QStringList() : paths), repo, {.startsByItself = true}); });
+}
+
+// A file that Git does not know, in the same form.
+QByteArray patchOfNew(const QString& path, const Location& repo) {
+    constexpr qint64 mostBytes = 1 << 20;
+    const auto contents = repo.isRemote() ? files::Contents() : files::read(join(repo.path(), path), mostBytes, files::Links::Refuse);
+    return contents.bytes.isEmpty() ? QByteArray() : "diff --git x x\n@@\n+" + QByteArray(contents.bytes).replace("\n", "\n+");
+}
+
+class Follower {
+   public:
+    Follower(const CommitChoices& before, const RepoStatus& now, const Location& repo) : choices(before), now(now), listed(now), repo(repo) {}
+
+    CommitChoices follow() {
+        followNames(choices, listed, now, repo);
+        noteAbsence();
+        findNews();
+        lookAtWholeFiles();
+        for (const QString& path : std::as_const(inPart)) lookAtPart(path);
+        return choices;
+    }
+
+   private:
+    bool isOut(const QString& path) const { return !choices.ticks.value(path, true); }
+
+    // What has left the list may come back. Nobody waits for a tick: without it the file stays out.
+    void noteAbsence() {
+        choices.ticks.removeIf([&](const auto& tick) { return *tick && !listed.at(tick.key()); });
+        for (auto tick = choices.ticks.cbegin(); tick != choices.ticks.cend(); ++tick)
+            if (!listed.at(tick.key()) && !choices.leftOut.contains(tick.key())) choices.leftOut.insert(tick.key(), SeenChange{.committedPath = tick.key()});
+        QStringList away;
+        for (auto part = choices.leftOut.cbegin(); part != choices.leftOut.cend(); ++part)
+            if (part->awaySince != 0 ? time - part->awaySince > longestAbsence : !listed.at(part.key())) away.append(part.key());
+        for (const QString& path : std::as_const(away)) {
+            SeenChange& seen = choices.leftOut[path];
+            if (seen.awaySince != 0) {
+                forget(path);
+            } else {
+                seen.awaySince = time;
+                seen.version = 0;
+            }
+        }
+    }
+
+    void forget(const QString& path) {
+        choices.ticks.remove(path);
+        choices.leftOut.remove(path);
+    }
+
+    // The files that are not as they were when they were last looked at.
+    void findNews() {
+        QStringList paths;
+        for (auto tick = choices.ticks.cbegin(); tick != choices.ticks.cend(); ++tick)
+            if (!*tick && listed.at(tick.key())) paths.append(tick.key());
+        for (auto part = choices.leftOut.cbegin(); part != choices.leftOut.cend(); ++part)
+            if (!isOut(part.key()) && listed.at(part.key())) paths.append(part.key());
+        const auto onHost = HostFiles::survey(paths, repo);
+        const auto found = makeInParallel(paths.size(), 1000, [&](qsizetype i) -> quint64 {
+            if (repo.isRemote()) return onHost.value(paths[i]).version;
+            const auto info = files::info(join(repo.path(), paths[i]));
+            return info ? files::versionOf(*info) : 1;
+        });
+        const QString head = now.headOID.value_or(QString());
+        for (qsizetype i = 0; i < paths.size(); i++) {
+            const auto seen = choices.leftOut.constFind(paths[i]);
+            const quint64 version = found[size_t(i)];
+            const bool isKnown = seen != choices.leftOut.cend() && seen->version == version && version != 0 && seen->head == head;
+            if (isKnown) continue;
+            versions.insert(paths[i], version);
+            (isOut(paths[i]) ? whole : inPart).append(paths[i]);
+        }
+    }
+
+    void keep(const QString& path, SeenChange seen) {
+        const FileChange& change = *listed.at(path);
+        seen.version = versions.value(path);
+        seen.head = now.headOID.value_or(QString());
+        seen.committedPath = change.oldPath.value_or(path);
+        choices.leftOut.insert(path, seen);
+    }
+
+    void lookAtWholeFiles() {
+        QStringList known;
+        for (const QString& path : std::as_const(whole)) {
+            const FileChange& change = *listed.at(path);
+            if (change.kind != Kind::untracked) known.append(path);
+            if (change.oldPath) known.append(*change.oldPath);           // or it would be a new file
+        }
+        const QByteArray patch = patchOf(known, now, repo);
+        const auto lines = changedLinesIn(patch);
+        for (const QString& path : std::as_const(whole)) {
+            const SeenChange before = choices.leftOut.value(path);
+            const quint64 key = before.key ? before.key : QRandomGenerator::global()->generate64();
+            const bool isNew = listed.at(path)->kind == Kind::untracked;
+            const QByteArray added = isNew ? patchOfNew(path, repo) : QByteArray();
+            const SeenChange fresh = SeenChange::ofWhole(isNew ? changedLinesIn(added).value("x") : lines.value(path), key);
+            if (before.awaySince == 0 || !fresh.hasNothingOf(before)) {
+                keep(path, fresh);
+            } else {                               // its lines may still come, as from a stash after a pull
+                choices.ticks.remove(path);
+                keep(path, before);
+            }
+        }
+    }
+
+    void lookAtPart(const QString& path) {
+        const FileChange& change = *listed.at(path);
+        if (change.kind == Kind::deleted || change.kind == Kind::conflicted) return;
+        const SeenChange& before = choices.leftOut[path];
+        try {
+            const SeenChange seen = before.in(WorkingTree::versionsToCommit(change, repo).sides);
+            keep(path, seen);
+            if (seen.awaySince == 0 && std::ranges::all_of(seen.lines, &SeenLine::isOut)) choices.ticks.insert(path, false);
+        } catch (const Error&) {                   // it has no lines now. The commit will say so
+            keep(path, before);
+        }
+    }
+
+    CommitChoices choices;
+    const RepoStatus& now;
+    const Listed listed;
+    const Location& repo;
+    const qint64 time = QDateTime::currentSecsSinceEpoch();
+    QHash<QString, quint64> versions;
+    QStringList whole, inPart;                     // left out, and not known as they are now
+};
+
+}  // namespace
+
+CommitChoices followed(const CommitChoices& choices, const RepoStatus& now, const Location& repo) {
+    if (choices.isEmpty()) return choices;
+    const CommitChoices next = Follower(choices, now, repo).follow();
+    return next == choices ? choices : next;
+}
+
+}  // namespace qorv

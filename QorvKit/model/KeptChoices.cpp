@@ -1,0 +1,134 @@
+#include "model/KeptChoices.h"
+
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text/hash.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+
+#include <QDataStream>
+#include <QIODevice>
+
+#include <map>
+#include <mutex>
+
+namespace qorv {
+
+static QDataStream& operator<<(QDataStream& out, const SeenLine& line) {
+    return out << line.text << line.words << line.line << line.from << line.to << line.isRemoved << line.isOut << line.isTelling;
+}
+static QDataStream& operator>>(QDataStream& in, SeenLine& line) {
+    return in >> line.text >> line.words >> line.line >> line.from >> line.to >> line.isRemoved >> line.isOut >> line.isTelling;
+}
+static QDataStream& operator<<(QDataStream& out, const SeenChange& seen) {
+    return out << seen.lines << seen.gone << seen.oldSize << seen.key << seen.committedPath << seen.head << seen.version << seen.awaySince;
+}
+static QDataStream& operator>>(QDataStream& in, SeenChange& seen) {
+    return in >> seen.lines >> seen.gone >> seen.oldSize >> seen.key >> seen.committedPath >> seen.head >> seen.version >> seen.awaySince;
+}
+
+namespace {
+
+constexpr quint32 form = 1;                        // another number, another form
+
+QByteArray written(const CommitChoices& choices) {
+    QByteArray bytes;
+    QDataStream out(&bytes, QIODevice::WriteOnly);
+    out.setVersion(QDataStream::Qt_6_4);
+    out << form << choices.ticks << choices.leftOut;
+    return bytes;
+}
+
+CommitChoices readFrom(const QByteArray& bytes) {
+    QDataStream in(bytes);
+    in.setVersion(QDataStream::Qt_6_4);
+    quint32 found = 0;
+    CommitChoices choices;
+    in >> found;
+    if (found == form) in >> choices.ticks >> choices.leftOut;
+    return in.status() == QDataStream::Ok && found == form ? choices : CommitChoices();
+}
+
+}  // namespace
+
+// Workers write it, and at the end the main thread.
+struct KeptChoices::File {
+    CommitChoices read() const {
+        constexpr qint64 limit = 64 << 20;
+        return readFrom(files::read(path, limit).bytes);
+    }
+    // Older choices than those in the file are not written any more.
+    void write(const CommitChoices& choices, quint64 version) {
+        std::lock_guard lock(mutex);
+        if (version <= lastWritten) return;
+        if (choices.isEmpty()) {
+            files::removeItem(path);
+        } else {
+            files::makeFolders(parentPath(path), 0700);
+            files::writeAtomic(path, written(choices), 0600);
+        }
+        lastWritten = version;
+    }
+
+    const QString path;
+    std::mutex mutex;
+    quint64 lastWritten = 0;
+    bool isFailing = false;                        // a full disk is told once, not with every tick
+};
+
+static std::map<QString, std::shared_ptr<KeptChoices>>& places() {
+    static std::map<QString, std::shared_ptr<KeptChoices>> all;
+    return all;
+}
+
+std::shared_ptr<KeptChoices> KeptChoices::of(const Location& repository) {
+    auto& kept = places()[repository.projectKey()];
+    if (!kept) kept.reset(new KeptChoices(repository.projectKey()));
+    return kept;
+}
+
+KeptChoices::KeptChoices(const QString& key) : file(new File{join(join(dataFolder(), "LeftOut"), sha256(pathToBytes(key)).first(32)), {}}) {}
+
+Signal<const QString&>& KeptChoices::problems() {
+    static Signal<const QString&> signal;
+    return signal;
+}
+
+Task<> KeptChoices::load() {
+    if (isLoaded) co_return;
+    CommitChoices found = co_await background([file = file] { return file->read(); });
+    if (!std::exchange(isLoaded, true) && version == 0) now.set(std::move(found));
+}
+
+CommitChoices KeptChoices::fromDisk(const Location& repository) { return of(repository)->file->read(); }
+
+void KeptChoices::keep(const CommitChoices& choices) {
+    if (choices.isSharedWith(now.peek())) return;
+    now.set(choices);
+    version++;
+    if (soon.running()) return;
+    soon = after(std::chrono::milliseconds(500), [this] {
+        spawn([file = file, choices = now.peek(), version = version]() -> Task<> {
+            try {
+                co_await background([=] { file->write(choices, version); });
+                file->isFailing = false;
+            } catch (const Error& error) {         // the next change tries again, and so does `flush`
+                const QString problem = say("What you left out of the next commit could not be saved. After a restart it will be ticked again. %1",
+                                            "无法保存你在下次提交中排除的内容，重新启动后会重新勾选。%1");
+                if (!std::exchange(file->isFailing, true)) problems().post(fill(problem, error.text));
+            }
+        });
+    });
+}
+
+void KeptChoices::flush() {
+    for (const auto& [key, kept] : places()) {
+        kept->soon.stop();
+        try {
+            kept->file->write(kept->now.peek(), kept->version);
+        } catch (const Error&) {                   // was told
+        }
+    }
+}
+
+}  // namespace qorv

@@ -1,0 +1,181 @@
+// Lines that are left out of the next commit stay out, whatever becomes of their file.
+
+#include "git/committing/SeenChange.h"
+
+#include "diff/EditableText.h"
+#include "git/committing/PickedLines.h"
+#include "git/comparing/LineDiff.h"
+#include "support/random_text.h"
+
+#include <gtest/gtest.h>
+
+namespace qorv {
+namespace {
+
+using WorkingTree::Sides;
+
+QStringList decoded(const QByteArray& bytes) { return EditableText::decodeLines(bytes); }
+
+Sides sidesOf(const QStringList& before, const QStringList& after) {
+    const auto bytes = [](const QStringList& lines) { return lines.isEmpty() ? QByteArray() : lines.join('\n').toUtf8() + '\n'; };
+    Sides sides{.oldBytes = bytes(before), .newBytes = bytes(after)};
+    sides.oldText = decoded(sides.oldBytes);
+    sides.newText = decoded(sides.newBytes);
+    sides.hunks = Git::diff(sides.oldBytes, sides.newBytes, false).value();
+    return sides;
+}
+
+// A text in pieces: each line is as in the last commit, new, or stands in place of an old one; those that differ are in the commit or out.
+struct Piece {
+    enum class Kind { same, added, changed };
+    QString text, old = {};
+    Kind kind = Kind::same;
+    bool isOut = false;
+};
+
+struct Text {
+    QList<Piece> pieces;
+
+    QStringList committed() const {
+        QStringList lines;
+        for (const Piece& piece : pieces)
+            if (piece.kind != Piece::Kind::added) lines.append(piece.kind == Piece::Kind::changed ? piece.old : piece.text);
+        return lines;
+    }
+    QStringList onDisk() const {
+        QStringList lines;
+        for (const Piece& piece : pieces) lines.append(piece.text);
+        return lines;
+    }
+    QStringList toCommit() const {
+        QStringList lines;
+        for (const Piece& piece : pieces) {
+            if (piece.kind == Piece::Kind::changed && piece.isOut) lines.append(piece.old);
+            else if (piece.kind != Piece::Kind::added || !piece.isOut) lines.append(piece.text);
+        }
+        return lines;
+    }
+    Sides sides() const { return sidesOf(committed(), onDisk()); }
+    QSet<ChangeLine> leftOut(const Sides& sides) const {
+        QSet<ChangeLine> out;
+        int oldLine = 0;
+        for (int line = 0; line < pieces.size(); line++) {
+            const Piece& piece = pieces[line];
+            if (piece.isOut) out.insert({false, line, piece.text});
+            if (piece.isOut && piece.kind == Piece::Kind::changed) out.insert({true, oldLine, piece.old});
+            oldLine += piece.kind != Piece::Kind::added;
+        }
+        return out & changeLines(sides);
+    }
+};
+
+QList<Piece> function(const QString& name, Piece::Kind kind, bool isOut, test::Random& random) {
+    QList<Piece> pieces;
+    const auto add = [&](const QString& text) { pieces.append({text, {}, kind, isOut}); };
+    add("void " + name + "() {");
+    for (int i = test::upTo(3, random); i >= 0; i--) add(QString("    %1_%2(value=%3);").arg(name).arg(i).arg(test::upTo(9, random)));
+    if (test::upTo(1, random)) add("    return;");
+    add("}");
+    add("");
+    return pieces;
+}
+
+struct World {
+    explicit World(int seed) : random(uint(seed)) {
+        for (int i = test::upTo(4, random) + 1; i >= 0; i--) {
+            const int kind = test::upTo(2, random);
+            text.pieces += function(QString("f%1x%2").arg(i).arg(seed), kind == 0 ? Piece::Kind::same : Piece::Kind::added, kind == 1, random);
+        }
+        for (Piece& piece : text.pieces) {
+            if (piece.kind != Piece::Kind::same || !piece.text.contains("value") || test::upTo(2, random)) continue;
+            piece.old = std::exchange(piece.text, piece.text + " // changed");
+            piece.kind = Piece::Kind::changed;
+            piece.isOut = test::upTo(1, random);
+        }
+    }
+
+    // What other programs do to a file. Answers with what it was.
+    const char* edit() {
+        QList<int> starts = {0};
+        for (int i = 1; i < text.pieces.size(); i++)
+            if (text.pieces[i - 1].text.isEmpty()) starts.append(i);
+        const int place = starts[test::upTo(int(starts.size()) - 1, random)];
+        const auto insert = [&](int at, const QList<Piece>& pieces) {
+            for (qsizetype i = pieces.size(); i-- > 0;) text.pieces.insert(at, pieces[i]);
+        };
+        switch (test::upTo(6, random)) {
+            case 0:
+                insert(0, QList<Piece>(10, {"#include <new.h>", {}, Piece::Kind::added}));
+                return "lines above";
+            case 1:
+                insert(place, function("pulled", Piece::Kind::same, false, random));
+                return "a pull";
+            case 2:
+                for (Piece& piece : text.pieces)
+                    if (piece.kind != Piece::Kind::same) piece.text.replace("=", " = ");
+                return "a formatter";
+            case 3:
+                for (Piece& piece : text.pieces)
+                    if (piece.kind != Piece::Kind::same && piece.text.contains("value") && !test::upTo(2, random)) piece.text.replace("value", "other");
+                return "words of single lines";
+            case 4:
+                for (int i = 0; i + 1 < text.pieces.size(); i++) {
+                    const Piece piece = text.pieces[i], next = text.pieces[i + 1];
+                    if (piece.kind != Piece::Kind::added || next.kind != Piece::Kind::added || piece.text.isEmpty() || next.text.isEmpty() || test::upTo(2, random)) continue;
+                    i++;
+                    text.pieces.insert(i, {QString("    more%1();").arg(i), {}, Piece::Kind::added, piece.isOut});
+                }
+                return "lines within functions";
+            case 5:
+                for (int i = 0; i < text.pieces.size(); i++)
+                    if (text.pieces[i].kind == Piece::Kind::added && text.pieces[i].text.contains("value") && !test::upTo(3, random)) text.pieces.removeAt(i--);
+                return "removed lines";
+            default: return "nothing";
+        }
+    }
+
+    test::Random random;
+    Text text;
+};
+
+TEST(SeenChange, FindsLeftOutLinesAgain) {
+    const auto made = [](const Sides& sides, const QSet<ChangeLine>& leftOut) { return decoded(compose(sides, leftOut).value_or("?")); };
+    int tried = 0;
+    for (int seed = 1; seed <= 100; seed++) {
+        World world(seed);
+        Sides sides = world.text.sides();
+        const QSet<ChangeLine> chosen = world.text.leftOut(sides);
+        if (chosen.isEmpty() || made(sides, chosen) != world.text.toCommit()) continue;        // Git has cut the text in other pieces
+        SeenChange choice = SeenChange::of(sides, chosen);
+        for (int step = 0; step < 3; step++) {
+            tried++;
+            const QString before = world.text.onDisk().join('\n'), what = world.edit();
+            sides = world.text.sides();
+            choice = choice.in(sides);
+            ASSERT_EQ(made(sides, choice.leftOut(sides)).join('\n'), world.text.toCommit().join('\n')) << seed << ", " << qPrintable(what) << " after\n" << qPrintable(before);
+        }
+    }
+    EXPECT_GT(tried, 150);
+}
+
+// A formatter, or whoever has thought better of it; and an editor that writes a file in two steps.
+TEST(SeenChange, RemembersLinesThatAreGoneForAMoment) {
+    const QStringList committed = {"one", "two", "three"}, edited = {"one", "user=me", "password=hunter2", "two", "three", "port=80"};
+    const Sides sides = sidesOf(committed, edited);
+    const ChangeLine secret{false, 2, "password=hunter2"};
+    const SeenChange choice = SeenChange::of(sides, {secret});
+    const struct {
+        QStringList meanwhile;
+        bool isAway;
+    } cases[] = {{{"one", "user=me", "two", "three", "port=80"}, true}, {{}, true}, {committed, true}, {{"one", "user=me", "password = 'hunter2'", "two", "three"}, false}};
+    for (const auto& [meanwhile, isAway] : cases) {
+        const SeenChange then = choice.in(sidesOf(committed, meanwhile));
+        EXPECT_EQ(then.awaySince != 0, isAway) << qPrintable(meanwhile.join('\n'));
+        EXPECT_EQ(then.in(sides).leftOut(sides), QSet<ChangeLine>{secret}) << qPrintable(meanwhile.join('\n'));
+    }
+    const Sides others = sidesOf(committed, {"one", "host=there", "two", "three"});
+    EXPECT_TRUE(choice.in(sidesOf(committed, committed)).in(others).leftOut(others).isEmpty());
+}
+
+}  // namespace
+}  // namespace qorv
