@@ -245,6 +245,24 @@ TEST_F(Loading, ReadsWhatGitConvertsAsGitDoes) {
     EXPECT_EQ(load("dos", worktree, Kind::modified)->editing->format.newline, "\r\n");
 }
 
+// Some lines are the same in every encoding. A file that was stored before its encoding was told is kept as it is.
+TEST_F(Loading, ReadsTextsInTheirOwnEncoding) {
+    const auto text = [](const QString& line) { return *EditableText::encode({u"第一行"_qs, u"end"_qs, line, u"第四行"_qs}, {.encoding = Encoding::Gb18030, .finalNewline = true}, {}); };
+    repo.write("stored.txt", text(u"第三行"_qs));
+    repo.commit("first");
+    repo.write(".gitattributes", "*.txt text working-tree-encoding=GBK\n");
+    repo.write("told.txt", text(u"第三行"_qs));
+    repo.git({"add", "told.txt", ".gitattributes"});
+    repo.git({"commit", "--quiet", "--message=second"});
+    for (const char* name : {"stored.txt", "told.txt"}) {
+        repo.write(name, text(u"改动"_qs));
+        const auto document = load(name, worktree, Kind::modified);
+        ASSERT_EQ(document->hunks.size(), 1) << name;
+        EXPECT_EQ(document->hunks[0].leftCount, 1) << name;
+        EXPECT_EQ(document->left->lines[2], u"第三行"_qs) << name;
+    }
+}
+
 // Else the change would be the whole file, and reverting it would write what only Git is to see.
 TEST_F(Loading, ReadsWhatFiltersKeepAsItStandsOnDisk) {
     repo.git({"config", "filter.up.clean", "tr a-z A-Z"});

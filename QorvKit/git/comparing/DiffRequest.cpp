@@ -274,27 +274,6 @@ std::optional<QString> submoduleChange(const DiffRequest& request) {
     return commits.join(" → ") + (isDirty ? say(" · with uncommitted changes", " · 其中有未提交的修改") : QString());
 }
 
-bool anyLine(QByteArrayView text, const auto& isIt) {
-    while (!text.isEmpty()) {
-        const qsizetype end = text.indexOf('\n') + 1;
-        if (isIt(text.first(end > 0 ? end : text.size()))) return true;
-        text = text.sliced(end > 0 ? end : text.size());
-    }
-    return false;
-}
-
-bool shareLines(const QByteArray& left, const QByteArray& right) {
-    const auto first = [](const QByteArray& text) { return QByteArrayView(text).first(text.indexOf('\n') + 1); };
-    if (first(left) == first(right) && left.contains('\n')) return true;
-    constexpr qsizetype looked = 1000;
-    QSet<QByteArrayView> lines;
-    anyLine(left, [&](QByteArrayView line) {
-        if (!line.trimmed().isEmpty()) lines.insert(line);
-        return lines.size() == looked;
-    });
-    return anyLine(right, [&](QByteArrayView line) { return lines.contains(line); });
-}
-
 // Both versions, and what Git finds between them: it begins before they are here.
 struct Sides {
     SideBytes left = {}, right = {};
@@ -385,7 +364,7 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
     if (comparison.left.isMissing(left) || comparison.right.isMissing(right)) return failed(request);
     // Git may keep a file in another form. Reverting a change would write that to the disk.
     const bool areRead = isWorkingFile && left.state == State::read && right.state == State::read;
-    if (areRead && !isLarge && (conversions.filters || (conversions.recodes && !shareLines(left.bytes, right.bytes)))) {
+    if (areRead && !isLarge && (conversions.filters || conversions.recodes)) {
         const auto& [revision, path, exists, mustExist] = comparison.left;
         left = readBlobForDisk(revision, path, request.path, request.root, limitFor(path)).value_or(left);
     }
