@@ -89,6 +89,15 @@ TEST_F(Committing, SaysWhatIsMissing) {
     EXPECT_EQ(repo.changes(), "?? file");
 }
 
+TEST_F(Committing, DeletesFilesThatWereRenamedBefore) {
+    repo.commit("base", "old", "1\n");
+    repo.git({"mv", "old", "new"});
+    repo.remove("new");
+    WorkingTree::commitFiles(repo.allChanges(), "Delete", false, here);
+    EXPECT_EQ(committed(), "D\told");
+    EXPECT_EQ(repo.changes(), "");
+}
+
 TEST_F(Committing, TakesTickedFilesAndNothingElse) {
     const QString odd = pathFromBytes("-[a]*\n\xe9");
     for (const QString& name : {u"changed"_qs, u"gone"_qs, u"old"_qs, u"other"_qs, u"untracked later"_qs, odd}) repo.write(name, name.toUtf8());

@@ -51,7 +51,7 @@ QStringList touchedPaths(const QList<FileChange>& changes) {
     };
     for (const FileChange& change : changes) {
         add(change.path);
-        if (change.kind == FileChange::Kind::renamed && change.oldPath) add(*change.oldPath);
+        if (change.oldPath) add(*change.oldPath);        // also when it is deleted by now
     }
     return paths;
 }
