@@ -136,6 +136,7 @@ QList<Setting> ownSettings(const QString& command, bool isHere, bool startsByIts
         {"safe.bareRepository", "explicit"},
         {"log.showSignature", "false"},
         {"log.showRoot", "true"},                  // or the history of a file lacks its first commit
+        {"log.diffMerges", "separate"},            // or a merge has no files
         {"i18n.logOutputEncoding", "UTF-8"},
     };
     // Whoever merely looks at an unpacked archive runs no monitor and no hook of its configuration, and keeps nobody from the index.

@@ -93,6 +93,7 @@ TEST(Changes, ComeWithTheWholeMessageInOneRun) {
     repo.git({"checkout", "--quiet", "main"});
     repo.git({"commit", "--quiet", "--allow-empty", "--message", "Nothing"});
     repo.git({"merge", "--quiet", "--message", "Join", "side"});
+    repo.git({"config", "log.diffMerges", "off"});
     QStringList told;
     for (const Commit& commit : Git::log({}, 4, repo.location())) {
         const Git::CommitContents contents = Git::contentsOf(commit, repo.location());
