@@ -95,6 +95,8 @@ TEST(Refs, TellWhichBranchesHoldACommit) {
     day = 10;
     commit("wrong");
     EXPECT_EQ(holding(late), "wrong");
+    repo.git({"branch", "right", late});           // beside one whose clock is right
+    EXPECT_EQ(holding(late), "right wrong");
     EXPECT_EQ(holding("nothing"), "");
 }
 

@@ -40,6 +40,15 @@ Tips holding(const QByteArray& commit, Tips tips, const Location& repo) {
     return tips;
 }
 
+// Whether any of these has the commit in its latest history. Git comes to it early, since it is newer than they are.
+bool areAbove(const QByteArray& commit, const Tips& tips, const Location& repo) {
+    if (tips.empty()) return false;
+    QByteArray question;
+    for (const Tip& tip : tips) question += tip.commit + '\n';
+    const QByteArray answer = runData({"rev-list", "--max-count=10000", "--stdin"}, repo, {.input = question});
+    return answer.startsWith(commit) || answer.contains('\n' + commit);
+}
+
 Tips tipsHolding(const QString& revision, const QStringList& folders, const Location& repo) {
     constexpr int day = 24 * 60 * 60;              // that clocks may differ by
     const auto answers = runTogether({{"rev-list", "--no-walk", "--timestamp", revision, "--"},
@@ -49,8 +58,12 @@ Tips tipsHolding(const QString& revision, const QStringList& folders, const Loca
     const QByteArray commit = told[1].toByteArray();
     const qint64 time = told[0].toLongLong();
     const Tips all = readTips(answers[1].out);
-    Tips recent = all;
-    std::erase_if(recent, [&](const Tip& tip) { return tip.time < time - day; });
+    Tips recent = all, older = all;
+    const auto isRecent = [&](const Tip& tip) { return tip.time >= time - day; };
+    std::erase_if(recent, std::not_fn(isRecent));
+    std::erase_if(older, isRecent);
+    // Clocks differ, and a rebase may keep the dates of what it puts on top.
+    if (areAbove(commit, older, repo)) return holding(commit, all, repo);
     Tips found = holding(commit, recent, repo);
     if (!found.empty() || recent.size() == all.size()) return found;
 
