@@ -199,7 +199,7 @@ class Replacement {
                 keepHead(document.tables[size_t(*table)], kept);
                 index = document.tables[size_t(*table)].lines.to;
             } else {
-                if (line.kind == Kind::setextUnderline && hasHeadingLeft(index)) kept.push_back({line.range.from - 1, std::min(gone.to, line.range.to + 1)});
+                if (line.kind == Kind::setextUnderline && hasHeadingLeft(index)) kept.push_back({line.range.from - !isLineStart(gone.from), std::min(gone.to, line.range.to + 1)});
                 ++index;
             }
         }
