@@ -57,7 +57,7 @@ TEST_F(OwnEdits, ComeBackAsTheyWere) {
             const Git::Carried carried = Git::carryChanges("Aside", [&] {
                 EXPECT_EQ(repo.changes(), "");
                 EXPECT_EQ(repo.read("settings"), lines);
-                EXPECT_EQ(repo.git({"stash", "list", "--format=%gs"}), "On main: Aside");
+                EXPECT_EQ(repo.git({"stash", "list", "--format=%gs"}), "On main: Qorvel: Aside");
                 if (isRefused) throw Error{"No."};
             }, location);
             EXPECT_EQ(carried.refusal.has_value(), isRefused);

@@ -52,7 +52,7 @@ QList<FileChange> AssumedUnchanged::edits() const {
 }
 
 AssumedAside::AssumedAside(const Location& repo) : repo(repo), assumed(repo) {
-    if (const auto edits = assumed.edits(); !edits.isEmpty()) aside = putAside(edits, "Files assumed to be unchanged", repo);
+    if (const auto edits = assumed.edits(); !edits.isEmpty()) aside = putAside(edits, QString(asideMark) + "files assumed to be unchanged", repo);
 }
 
 AssumedAside::~AssumedAside() {

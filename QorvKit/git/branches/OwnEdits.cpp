@@ -158,7 +158,7 @@ void putBackWhole(const Aside& aside, const Location& repo) {
 Carried carryEdits(const QList<FileChange>& edits, const QString& message, const std::function<void()>& step, const Location& repo) {
     const Shield shield;
     if (edits.isEmpty()) return {.refusal = problemWith(step)};
-    const Aside aside = putAside(edits, message, repo);
+    const Aside aside = putAside(edits, asideMark + message, repo);
     const auto refusal = problemWith(step);
     return {refusal, bringBack(aside, repo)};
 }

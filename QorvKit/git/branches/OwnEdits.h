@@ -12,6 +12,9 @@
 
 namespace qorv::Git {
 
+// So begin the messages of stashes with edits that come back by themselves, unless the program is killed meanwhile: the next start offers them.
+inline const char asideMark[] = "Qorvel: ";
+
 struct Carried {
     std::optional<Error> refusal = {};             // why the step was not taken
     std::optional<Error> clash = {};               // why some edits are not back, or only with conflicts: the stash keeps them

@@ -82,7 +82,7 @@ std::optional<QString> keepingOwnWork(RepoOperation operation, const std::functi
     const QString name = gitCommand(operation);
     std::optional<Aside> corrections;              // with them Git refuses to abort a merge
     if (!own.corrected.isEmpty()) corrections = putAside(own.corrected, fill("Corrections made during a %1", name), repo);
-    const Carried carried = carryEdits(own.edits, fill("Changes beside a %1", name), step, repo);
+    const Carried carried = carryEdits(own.edits, fill("changes beside a %1", name), step, repo);
     if (carried.refusal) {
         Error refusal = *carried.refusal;
         for (const auto& kept : {carried.clash, corrections ? bringBack(*corrections, repo) : std::nullopt})

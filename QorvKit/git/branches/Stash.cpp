@@ -162,7 +162,7 @@ void storeStash(const StashEntry& entry, const Location& repo) {
     runData({"stash", "store", "--quiet", "--message", entry.message, entry.hash}, repo);
 }
 
-std::optional<StashEntry> leftAside(const QString& message, const Location& gitDirectory) {
+std::optional<StashEntry> leftAside(const Location& gitDirectory) {
     if (gitDirectory.isRemote()) return {};
     const auto common = HostFiles::readRegularFile(gitDirectory.child("commondir"));     // of a linked worktree
     const QString folder = common ? join(gitDirectory.path(), dropLineEnd(pathFromBytes(*common))) : gitDirectory.path();
@@ -172,7 +172,7 @@ std::optional<StashEntry> leftAside(const QString& message, const Location& gitD
     const auto halves = fields(last, '\t', 2), names = fields(halves[0], ' ', 3);
     if (halves.size() < 2 || names.size() < 3) return {};
     const StashEntry entry{.hash = QString::fromLatin1(names[1]), .message = trimmedText(halves[1])};
-    return entry.shortMessage().startsWith(message) ? std::optional(entry) : std::nullopt;
+    return entry.shortMessage().startsWith(asideMark) ? std::optional(entry) : std::nullopt;
 }
 
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo) {

@@ -19,8 +19,8 @@ void bringBack(const QString& stash, const Location& repo);  // the same for the
 void dropStash(const StashEntry& entry, const Location& repo);
 void storeStash(const StashEntry& entry, const Location& repo);                      // puts a dropped one back
 
-// The latest entry, read from the disk alone, if it was made by `carryChanges` with a message that begins so.
-std::optional<StashEntry> leftAside(const QString& message, const Location& gitDirectory);
+// The latest entry, read from the disk alone, if it has edits that were to come back by themselves (OwnEdits.h).
+std::optional<StashEntry> leftAside(const Location& gitDirectory);
 
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo);       // against the commit it was made on
 

@@ -33,7 +33,7 @@ QList<FileChange> editsBeside(const std::optional<QSet<QString>>& ticked, const 
 std::optional<QString> continueRebase(const std::optional<QSet<QString>>& ticked, const Location& repo) {
     refreshIndex(repo);
     const auto step = [&] { Git::continueOperation(RepoOperation::rebase, repo); };
-    const Git::Carried carried = Git::carryEdits(editsBeside(ticked, repo), "Changes beside a rebase", step, repo);
+    const Git::Carried carried = Git::carryEdits(editsBeside(ticked, repo), "changes beside a rebase", step, repo);
     if (carried.refusal) {
         Error refusal = *carried.refusal;
         if (carried.clash) refusal.text += '\n' + carried.clash->text;

@@ -75,7 +75,7 @@ void reportClash(AppStore& store, const QString& title, const Error& clash) {
 
 void reportCarried(AppStore& store, const QString& name, const QString& aside, const Git::Carried& carried, const Git::HookFailure& hook) {
     if (carried.refusal) {
-        const QString kept = fill(say("Your changes could not be put back. They are in git's stash: “%1”.", "你的改动没能放回来，它们保存在贮藏里：“%1”。"), aside);
+        const QString kept = fill(say("Your changes could not be put back. They are in git's stash: “%1”.", "你的改动没能放回来，它们保存在贮藏里：“%1”。"), Git::asideMark + aside);
         return store.showError(failureTitle(name), *carried.refusal, carried.clash ? std::optional(kept) : std::nullopt);
     }
     if (carried.clash) {
@@ -88,7 +88,7 @@ void carryAlong(AppStore& store, Project& project, const QString& name, const St
     if (!Activity::canChange(store, project)) return;
     const QString title = fill(say("Checking out %1…", "正在检出 %1…"), name);
     Activity::run(store, project, title, Activity::Stop::refused, [&store, name, step](std::shared_ptr<Project> kept) -> Task<> {
-        const QString aside = asideMessage + name;
+        const QString aside = "before checking out " + name;
         const auto left = std::make_shared<LeftBehind>();
         const auto carried = co_await Activity::change(*kept, [left, aside, step, repo = kept->url] {
             return Git::carryChanges(aside, [&] { *left = takeStep(step, repo); }, repo);

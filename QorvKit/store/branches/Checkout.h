@@ -15,9 +15,6 @@ class Project;
 
 namespace Checkout {
 
-// So begin the messages of the stashes in which changes wait for the end of a checkout.
-inline const char asideMessage[] = "Qorvel: before checking out ";
-
 void checkOut(AppStore&, Project&, const GitRef&);           // a remote branch becomes the local one that follows it
 void confirmDetached(AppStore&, Project&, const QString& revision, const QString& name);      // without a branch
 

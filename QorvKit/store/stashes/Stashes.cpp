@@ -7,7 +7,6 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/branches/FilesInTheWay.h"
-#include "store/branches/Checkout.h"
 #include "store/rewriting/Operations.h"
 #include "store/sync/Activity.h"
 #include "store/sync/WayBack.h"
@@ -144,7 +143,10 @@ void offerForgotten(AppStore& store, Project& project) {
     if (!project.gitDirectory || looked.contains(project.key)) return;
     looked.insert(project.key);
     spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
-        const auto entry = co_await background([directory = *kept->gitDirectory] { return Git::leftAside(Checkout::asideMessage, directory); });
+        // In the middle of a rebase they would be in its way.
+        const auto entry = co_await background([directory = *kept->gitDirectory] {
+            return Git::currentOperation(directory) ? std::nullopt : Git::leftAside(directory);
+        });
         // One that clashed stays in the list until the user drops it: that is no news at the next start.
         if (!entry || preferences().text("lastStashOffered") == entry->hash) co_return;
         preferences().set("lastStashOffered", entry->hash);
