@@ -60,15 +60,19 @@ void LateDialogs::present(DialogRequest request) {
     const auto typed = request.input ? latestTypedAhead(store, errand) : nullptr;
     // What comes at once is the question that somebody has asked for. Nobody asks for a failure.
     const bool isPrompt = typed || (request.cancelTitle && seconds() - errand.askedAt() < tooSoonToRead);
-    Waiting next{++lastID, std::move(request), std::move(errand), typed, !isPrompt};
+    const bool comesByItself = !isPrompt && !isUpdate(request);
+    Waiting next{++lastID, std::move(request), std::move(errand), typed, comesByItself};
     if (!mustWait(next)) return show(std::move(next));
     const bool isAskedTwice = isOpen() && store.dialog.peek()->title == next.request.title && isOlder(shown->errand, next.errand, next.request);
     if (!isAskedTwice) return keep(std::move(next));
     if (next.request.onCancel) next.request.onCancel();
 }
 
+// Of the one that is open: the keys that follow were meant for that, and never for what lies behind.
+bool LateDialogs::isUpdate(const DialogRequest& next) const { return isOpen() && next.tag && store.dialog.peek()->tag == next.tag; }
+
 bool LateDialogs::mustWait(const Waiting& next) const {
-    if (isOpen() && next.request.tag && store.dialog.peek()->tag == next.request.tag) return false;
+    if (isUpdate(next.request)) return false;
     if (store.window && store.window->pressedAt > next.errand.askedAt()) return true;
     return isOpen() && shown && next.errand.askedAt() < shown->openedAt;
 }
@@ -76,7 +80,7 @@ bool LateDialogs::mustWait(const Waiting& next) const {
 void LateDialogs::show(Waiting next) {
     // Its field comes with the next frame.
     if (next.request.input && !next.typed) next.typed = typedAhead(store);
-    if (isOpen()) leave();
+    if (isOpen() && !isUpdate(next.request)) leave();
     next.request.repository = elsewhere(next.errand);
     shown = {next.id, next.errand, next.byItself, seconds(), seconds()};
     store.dialog.set(std::move(next.request));

@@ -58,6 +58,7 @@ class LateDialogs {
         bool byItself;
         double openedAt, seenAt;                   // seen once its window is the active one
     };
+    bool isUpdate(const DialogRequest&) const;
     bool mustWait(const Waiting&) const;
     void show(Waiting);
     void keep(Waiting);

@@ -198,6 +198,19 @@ TEST_F(Dialogs, TakeNoLettersThatTheyHaveNoFieldFor) {
     EXPECT_EQ(store->lateDialogs->waiting.peek().size(), 1);
 }
 
+// As of a server that gives up while somebody types the password: its other half is not for the text behind.
+TEST_F(Dialogs, KeepTheKeysWhenTheyTellSomethingElse) {
+    begin();
+    const FakeClock stopped;
+    present({.title = "Password?", .input = DialogRequest::Input{}, .tag = "login"});
+    robot::type(window.get(), "ses");
+    present({.title = "Nobody waits", .tag = "login"});
+    robot::type(window.get(), "ame");
+    EXPECT_TRUE(has("Nobody waits"));
+    EXPECT_EQ(focusName(window.get()), "dialog");
+    EXPECT_TRUE(store->lateDialogs->waiting.peek().isEmpty());
+}
+
 // As of a pull in six repositories.
 TEST_F(Dialogs, OpenOneAfterTheOther) {
     begin();

@@ -5,6 +5,7 @@
 #include "platform/text/limitedtext.h"
 #include "settings/ToolSettings.h"
 #include "store/AppStore.h"
+#include "store/LateDialogs.h"
 #include "store/assistant/AICommand.h"
 
 namespace qorv {
@@ -58,9 +59,7 @@ Task<std::optional<qsizetype>> askToSend(AppStore& store, qint64 size, QString c
         .tag = tag,
     });
     // Whoever stops the work needs no answer any more.
-    const auto close = guard(store.shared_from_this(), [&store, tag] {
-        if (store.dialog.peek() && store.dialog.peek()->tag == tag) store.closePopup(true);
-    });
+    const auto close = guard(store.shared_from_this(), [&store, tag] { store.lateDialogs->withdraw(tag); });
     co_return co_await answer;
 }
 

@@ -129,12 +129,12 @@ void ask(const Question& question) {
 void close(AppStore& window, const Asked& asked) {
     const bool isOpen = window.popup.peek() == Popup::dialog && window.dialog.peek() && window.dialog.peek()->tag == tagOf(asked);
     const bool isTyping = isOpen && window.dialog.peek()->input && window.window && seconds() - window.window->pressedAt < 3;
-    window.lateDialogs->withdraw(tagOf(asked));
-    if (!isTyping) return;
+    if (!isTyping) return window.lateDialogs->withdraw(tagOf(asked));
     window.presentDialog({.symbol = "lock.fill",
                           .title = say("Nobody waits for the answer any more", "已经没有人在等待这个回答"),
                           .message = say("The server or the command has given up. What you typed was sent nowhere.", "服务器或命令已经放弃。你输入的内容没有发送到任何地方。"),
-                          .confirmTitle = say("OK", "确定")});
+                          .confirmTitle = say("OK", "确定"),
+                          .tag = tagOf(asked)});
 }
 
 void withdraw(int question) {
