@@ -46,10 +46,12 @@ std::optional<QString> LateDialogs::elsewhere(const Errand& errand) const {
     return {};
 }
 
-QString LateDialogs::titleOf(const Waiting& late) const {
-    const auto name = elsewhere(late.errand);
-    return name ? fill(say("%1: %2", "%1：%2"), *name, late.request.title) : late.request.title;
+QString LateDialogs::withPlace(const Errand& errand, const QString& text) const {
+    const auto name = store.selectedProject() ? elsewhere(errand) : std::nullopt;
+    return name ? fill(say("%1: %2", "%1：%2"), *name, text) : text;
 }
+
+QString LateDialogs::titleOf(const Waiting& late) const { return withPlace(late.errand, late.request.title); }
 
 // ---------------------------------------------------------------------------------------------------- Opening
 
@@ -132,6 +134,7 @@ void LateDialogs::open(int id) {
     late->errand.renew();
     show(std::move(*late));
     pressed = {};
+    firstKey.reset();
 }
 
 void LateDialogs::openNext() {
@@ -164,6 +167,8 @@ Errand LateDialogs::answered() const {
     shown->errand.renew();
     return shown->errand;
 }
+
+bool LateDialogs::isBeingAnswered() const { return isOpen() && shown && store.window && store.window->pressedAt > shown->openedAt; }
 
 bool LateDialogs::canBeRead() const { return !isOpen() || !shown->byItself || seconds() - shown->seenAt > tooSoonToRead; }
 

@@ -36,7 +36,8 @@ class LateDialogs {
         bool byItself;                             // and not as the answer to a key
     };
     Observed<QList<Waiting>> waiting;              // the oldest first
-    QString titleOf(const Waiting&) const;         // with its repository, when another one is selected
+    QString titleOf(const Waiting&) const;
+    QString withPlace(const Errand&, const QString& text) const;         // names the repository, when another one is selected
 
     void present(DialogRequest);                   // opens it or lets it wait
     void open(int id);                             // one that waits
@@ -47,6 +48,7 @@ class LateDialogs {
 
     // What has become of the one that is open. Its actions run on its errand, which goes on from now.
     Errand answered() const;
+    bool isBeingAnswered() const;                  // somebody has pressed something since it opened
     bool canBeRead() const;                        // false: it has only just opened by itself
     void leave();                                  // another popup takes its place; a question that came by itself waits again
     void windowGone();                             // closed or hidden: see `DialogRequest::onWindowGone`

@@ -16,8 +16,10 @@ using namespace std::chrono_literals;
 
 constexpr auto longToast = 6000ms;                 // time to press its button
 
-void AppStore::showToast(const QString& message, std::optional<ToastAction> action) {
-    lateDialogs->outdate(Errand::current());
+void AppStore::showToast(const QString& text, std::optional<ToastAction> action) {
+    const Errand errand = Errand::current();
+    lateDialogs->outdate(errand);
+    const QString message = lateDialogs->withPlace(errand, text);
     auto delay = action ? longToast : 2600ms;
     toastAction.set(std::move(action));
     view::animate(regionMotion, [&] { toast.set(message); });

@@ -73,7 +73,7 @@ TEST_F(Activities, RefuseEachOtherInAllWindowsButNoCommit) {
     EXPECT_EQ(dialog() + toast(), "");
 }
 
-// Git there can't be called off.
+// Git there can't be called off. Another repository is selected, so the message names the one that it is about.
 TEST_F(Activities, SayThatTheyMayGoOnAtAHost) {
     const test::Host host;
     openPushed();
@@ -87,7 +87,7 @@ TEST_F(Activities, SayThatTheyMayGoOnAtAHost) {
     });
     ASSERT_TRUE(test::waitFor([&] { return repository.has(".git/begun"); }));
     there->work->stop();
-    EXPECT_TRUE(test::waitFor([&] { return toast().startsWith("No longer waiting · Git may go on at "); })) << toast().toStdString();
+    EXPECT_TRUE(test::waitFor([&] { return toast().startsWith(there->name.peek() + ": No longer waiting · Git may go on at "); })) << toast().toStdString();
     EXPECT_TRUE(test::waitFor([&] { return onServer("main") == repository.head(); }));
 }
 

@@ -1,7 +1,6 @@
 #include "store/sync/Logins.h"
 
 #include "platform/tasks/errand.h"
-#include "platform/tasks/timers.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/KnownLogins.h"
@@ -125,10 +124,10 @@ void ask(const Question& question) {
     present(question.number);
 }
 
-// What somebody is just typing must not go on into the text behind the dialog.
+// What somebody is typing must not go on into the text behind the dialog.
 void close(AppStore& window, const Asked& asked) {
     const bool isOpen = window.popup.peek() == Popup::dialog && window.dialog.peek() && window.dialog.peek()->tag == tagOf(asked);
-    const bool isTyping = isOpen && window.dialog.peek()->input && window.window && seconds() - window.window->pressedAt < 3;
+    const bool isTyping = isOpen && window.dialog.peek()->input && window.lateDialogs->isBeingAnswered();
     if (!isTyping) return window.lateDialogs->withdraw(tagOf(asked));
     window.presentDialog({.symbol = "lock.fill",
                           .title = say("Nobody waits for the answer any more", "已经没有人在等待这个回答"),
