@@ -174,7 +174,8 @@ bool LateDialogs::canBeRead() const { return !isOpen() || !shown->byItself || se
 
 void LateDialogs::leave() {
     if (!isOpen()) return;
-    if (shown && shown->byItself && store.dialog.peek()->cancelTitle) return waitAgain();
+    const bool isUnread = shown && (shown->byItself || seconds() - shown->seenAt < tooSoonToRead);
+    if (isUnread && store.dialog.peek()->cancelTitle) return waitAgain();
     const auto kept = store.shared_from_this();
     const Action cancel = store.dialog.peek()->onCancel;
     store.dialog.set({});

@@ -50,7 +50,7 @@ class LateDialogs {
     Errand answered() const;
     bool isBeingAnswered() const;                  // somebody has pressed something since it opened
     bool canBeRead() const;                        // false: it has only just opened by itself
-    void leave();                                  // another popup takes its place; a question that came by itself waits again
+    void leave();                                  // another popup takes its place; a question that came by itself, or just now, waits again
     void windowGone();                             // closed or hidden: see `DialogRequest::onWindowGone`
 
    private:

@@ -256,6 +256,10 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- | Part | Use |‸", u"↩ \"|---|---| ↩ \"| Space \"c Space \"| Space \"1 Space \"| ↩ ↩ \"x", u"- | Part | Use |\n  |---|---|\n  | c | 1 |\n\n  x‸"},
         {u"| Part | Use |\n|---|---|‸", u"↩ \"| Space \"c Space \"| Space \"1 Space \"|", u"| Part | Use |\n|---|---|\n| c | 1 ‸|"},
         {u"| a | b |\n|---|---|‸", u"↩ \"| Space \"c Space \"| Space \"1 Space \"|", u"| a | b |\n|---|---|\n| c | 1 ‸|"},
+        // Steps of words go by what is shown, as the deletions do.
+        {u"Alpha‸ **gamma delta** end", u"⌘→", u"Alpha **gamma‸ delta** end"},
+        {u"Alpha **gamma delta‸** end", u"⌘→", u"Alpha **gamma delta** end‸"},
+        {u"See [the page](x.org) now‸", u"⌘← ⌘←", u"See [the ‸page](x.org) now"},
         // Marks in a cell are those of any text.
         {u"| a **b c** ‸d |\n|---|", u"⌘⌫", u"| a **b** ‸d |\n|---|"},
         {u"| a         |\n|-----------|\n| b **c‸** d |", u"⌘⌫", u"| a         |\n|-----------|\n| b ‸ d      |"},

@@ -237,14 +237,20 @@ TEST_F(Dialogs, AreThereOnceWhenAskedForTwice) {
     EXPECT_TRUE(store->lateDialogs->waiting.peek().isEmpty());
 }
 
-// "Terminal" works behind an open question, too.
+// "Terminal" works behind an open question, too. Whoever goes there at once has not seen that his pull asks for a password.
 TEST_F(Dialogs, AreLeftWithTheKeyboard) {
     begin();
-    present({.title = "Push?"});
-    store->listFocusToken.set(FocusToken::next());
-    EXPECT_TRUE(test::waitFor([&] { return !has("Push?"); }));
-    EXPECT_EQ(focusName(window.get()), "list");
-    EXPECT_EQ(told, QStringList("cancelled"));
+    FakeClock clock;
+    for (const bool isRead : {false, true}) {
+        const QString title = isRead ? "Push?" : "Password?";
+        present({.title = title});
+        if (isRead) clock.advance(std::chrono::milliseconds(300));
+        store->listFocusToken.set(FocusToken::next());
+        EXPECT_TRUE(test::waitFor([&] { return !has(title); }));
+        EXPECT_EQ(focusName(window.get()), "list");
+        EXPECT_EQ(told, isRead ? QStringList("cancelled") : QStringList());
+        EXPECT_EQ(store->lateDialogs->waiting.peek().size(), 1) << isRead;
+    }
 }
 
 // The next commit has passed: nobody needs to read why the last one was refused.

@@ -338,6 +338,17 @@ std::optional<TextPosition> MarkdownTextView::stepOverMarks(Edit command) const 
     return command == Edit::MoveRight ? CaretSteps::after(lines(), letter) : CaretSteps::wordAfter(lines(), letter);
 }
 
+// Over the word that the same step would delete: marks between the letters are no words.
+std::optional<TextPosition> MarkdownTextView::stepOverWord(Edit command) const {
+    const bool isAhead = command == Edit::MoveWordRight;
+    if (!isAhead && command != Edit::MoveWordLeft) return {};
+    const TextPosition head = editorSelection()->head;
+    const int caret = page.offset(place(head));
+    const Range word = (isAhead ? Deletion::behind : Deletion::before)(page.document(), page.text(), caret, Deletion::Reach::word);
+    const TextPosition reached = positionOf(isAhead ? word.to : word.from);
+    return reached.row == head.row && reached != head ? std::optional(reached) : std::nullopt;
+}
+
 // The caret keeps its height, and two lines stay in sight.
 void MarkdownTextView::movePage(int direction, bool extending) {
     const double step = direction * std::max(height() - 2 * rowHeight(), rowHeight());
@@ -463,8 +474,9 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
         case Edit::MoveRight:
         case Edit::MoveWordLeft:
         case Edit::MoveWordRight: {
-            const auto target = extend ? stepOverMarks(command) : std::nullopt;
-            if (target) moveCaret(settled(*target, head), true);
+            auto target = extend ? stepOverMarks(command) : std::nullopt;
+            if (!target) target = stepOverWord(command);
+            if (target) moveCaret(settled(*target, head), extend);
             return target ? std::optional(true) : std::nullopt;
         }
         default: return {};
