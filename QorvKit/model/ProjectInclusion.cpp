@@ -104,13 +104,38 @@ void Project::forgetChoices(const QList<FileChange>& files) {
     if (next != choices()) choose(next);
 }
 
+// Whether the change still has the same places, and in them the lines that are left out. To find those again in a very long one takes
+// longer than a frame, so that is for when it has changed.
+static bool isStill(const SeenChange& seen, const WorkingTree::Sides& sides) {
+    if (seen.awaySince != 0 || seen.oldSize != sides.oldText.size()) return false;
+    auto known = seen.lines.cbegin();
+    for (const Hunk& hunk : sides.hunks) {
+        for (const Side side : {Side::left, Side::right}) {
+            const QStringList& text = side == Side::left ? sides.oldText : sides.newText;
+            for (int line = hunk.lines(side).from; line < hunk.lines(side).to; line++, ++known) {
+                if (known == seen.lines.cend() || known->line != line || known->isRemoved != (side == Side::left)) return false;
+                if (known->isOut && SeenLine::of(text.value(line), seen.key).text != known->text) return false;
+            }
+        }
+    }
+    return known == seen.lines.cend();
+}
+
+static SeenChange leavingOut(const QSet<ChangeLine>& lines, SeenChange seen) {
+    QSet<int> removed, added;
+    for (const ChangeLine& line : lines) (line.removed ? removed : added).insert(line.line);
+    for (SeenLine& line : seen.lines) line.isOut = (line.isRemoved ? removed : added).contains(line.line);
+    seen.version = 0;
+    return seen;
+}
+
 QSet<ChangeLine> Project::leftOutLines(const PickableChange& shown) const {
     const ChangesAsked& now = changes.asked.peek();
     if (!now.rules().includes(shown.change)) return shown.lines();
     const auto seen = now.choices.leftOut.constFind(shown.change.path);
     if (seen == now.choices.leftOut.cend()) return {};
     const WorkingTree::Sides sides = shown.sides();
-    return seen->in(sides).leftOut(sides);
+    return isStill(*seen, sides) ? seen->leftOut(sides) : seen->in(sides).leftOut(sides);
 }
 
 void Project::toggleHunk(int hunk, const PickableChange& shown) {
@@ -138,7 +163,9 @@ void Project::leaveOut(const QSet<ChangeLine>& lines, const PickableChange& show
     CommitChoices next = choices();
     if (lines.isEmpty() && !next.leftOut.remove(shown.change.path)) return;
     if (!lines.isEmpty()) {
-        SeenChange seen = SeenChange::of(shown.sides(), lines);
+        const WorkingTree::Sides sides = shown.sides();
+        const SeenChange before = next.leftOut.value(shown.change.path);
+        SeenChange seen = isStill(before, sides) ? leavingOut(lines, before) : SeenChange::of(sides, lines);
         seen.head = status.peek().headOID.value_or(QString());
         seen.committedPath = shown.change.oldPath.value_or(shown.change.path);
         next.leftOut[shown.change.path] = seen;

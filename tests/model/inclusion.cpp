@@ -6,6 +6,7 @@
 #include "model/leaving_out.h"
 #include "project_fixture.h"
 #include "settings/Settings.h"
+#include "support/sshd.h"
 
 #include <gmock/gmock.h>
 
@@ -253,6 +254,40 @@ TEST_F(LeftOut, StaysOutInOtherWindowsAndAfterARestart) {
     const auto kept = KeptChoices::fromDisk(repo.location());
     EXPECT_EQ(kept, project->choices());
     EXPECT_FALSE(kept.isEmpty());
+}
+
+TEST_F(LeftOut, StaysOutOnHosts) {
+    const test::Host host;
+    project = projectOf(host.location(repo.path()));
+    refresh();
+    EXPECT_EQ(seen(), "folder/part on, folder/whole on");      // another project
+    project->setIncluded(false, {change("folder/whole")});
+    test::leaveOut({{true, 14, "25"}, {false, 14, "password=hunter2"}}, "folder/part", *project);
+    rest();
+    run({{"mv", "folder", "moved"}, {"stash"}, {"stash", "pop", "--index"}});
+    EXPECT_EQ(seen(), "moved/part mixed, moved/whole off");
+    repo.write("moved/part", "above\n" + repo.read("moved/part").replace("=", " = "));
+    refresh();
+    EXPECT_EQ(project->choices().leftOut["moved/part"].leftOut(WorkingTree::versionsToCommit(change("moved/part"), project->url).sides),
+              (QSet<ChangeLine>{{true, 14, "25"}, {false, 15, "password = hunter2"}}));
+}
+
+// Neither a picture nor a submodule has lines. In doubt they stay out.
+TEST_F(LeftOut, MayHaveNoLines) {
+    const test::Repository part;
+    const QString first = part.commit("first", "file", "1\n");
+    part.commit("second", "file", "2\n");
+    repo.git({"-c", "protocol.file.allow=always", "submodule", "--quiet", "add", part.path(), "part"});
+    repo.write("picture", QByteArray("\0\1", 2));
+    repo.git({"add", "picture"});
+    repo.git({"commit", "--quiet", "--message=More", "--", "picture", "part", ".gitmodules"});
+    repo.write("picture", QByteArray("\0\2", 2));
+    repo.git({"-C", "part", "commit", "--quiet", "--allow-empty", "--message=third"});
+    refresh();
+    project->setIncluded(false, {change("picture"), change("part")});
+    rest();
+    run({{"stash"}, {"stash", "pop"}});
+    EXPECT_EQ(seen(), "folder/part mixed, folder/whole off, part off, picture off");
 }
 
 // Nobody has left out what comes in its place.
