@@ -135,11 +135,13 @@ Task<> UnsavedTexts::write(Text text) {
     copy.isBeingWritten = true;
     copy.writtenAt = seconds();
     const int version = text->version;
-    const bool isWritten = co_await background([file = copy.file, spare = textOf(*text)]() mutable { return file->write(std::move(spare)); });
-    const auto entry = copies.find(text);          // it may have been saved meanwhile
+    const auto file = copy.file;
+    const bool isWritten = co_await background([file, spare = textOf(*text)]() mutable { return file->write(std::move(spare)); });
+    // It may have been saved meanwhile, or its file opened anew.
+    const auto entry = std::ranges::find_if(copies, [&](const auto& other) { return other.second.file == file; });
     if (entry == copies.end()) co_return;
     entry->second.isBeingWritten = false;
-    if (isWritten) entry->second.version = version;
+    if (isWritten && entry->first == text) entry->second.version = version;
 }
 
 bool UnsavedTexts::isSafe(const Text& text) const {

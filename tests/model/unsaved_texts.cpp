@@ -76,6 +76,20 @@ TEST_F(UnsavedTextsTest, StandInPrivateFilesUntilTheirOwnHaveThem) {
     EXPECT_TRUE(copies().isEmpty());
 }
 
+TEST_F(UnsavedTextsTest, AreWrittenOnWhenTheirFileIsOpenedAnewMeanwhile) {
+    show(change("a.txt"));
+    keepStill(repo.location());
+    type("typed ", 0);
+    clock.advance(2s);
+    ASSERT_TRUE(test::waitFor([] { return backgroundCalls() > 0; }));          // a worker writes
+    const auto opened = EditorSession::open(viewer->document, repo.location(), "a.txt", false);
+    UnsavedTexts::all().goOn(viewer->editor, opened);
+    settle();
+    EXPECT_FALSE(UnsavedTexts::all().isSafe(opened));
+    pass(2s);
+    EXPECT_TRUE(UnsavedTexts::all().isSafe(opened));
+}
+
 TEST_F(UnsavedTextsTest, ComeBackWhateverHasBecomeOfTheirFiles) {
     const test::Host host;
     struct Case {
