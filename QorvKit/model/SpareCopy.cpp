@@ -73,10 +73,11 @@ bool SpareCopy::write(SpareText text) {
     text.typed.lines.detach();                     // or the next key copies all lines, since two hold them
     QByteArray bytes = packed(text);
     const std::lock_guard guard(writing);
-    if (isOver) return false;
+    if (isOver || text.time < latest) return false;
     for (const auto& fingerprint : expected) bytes += olderTitle + fingerprint.toHex() + '\n';
     try {
         file.write(bytes);
+        latest = text.time;
         return isWritten = true;
     } catch (const Error&) {
         return false;

@@ -21,13 +21,14 @@ struct SpareText {
     EditableText typed;
     QByteArray before;                             // the bytes that it was typed into
     bool hasGivenWay = false;                      // to another program's version: it waits for its writer to decide
+    double time = 0;                               // when it read so, in `seconds()`
 };
 
 class SpareCopy {
    public:
     explicit SpareCopy(const QString& path);       // of the file that is typed into
 
-    bool write(SpareText);                         // false: no disk takes it; the older text still stands there
+    bool write(SpareText);                         // false: no disk takes it, and the older text still stands there, or a newer one
     // The file is about to hold a text with this fingerprint. Whoever is killed between saving it and removing the copy would else
     // find what is older than the file, and take it for a conflict.
     void expect(const QByteArray& fingerprint);
@@ -48,6 +49,7 @@ class SpareCopy {
     HeldFile file;
     QList<QByteArray> expected;                    // the latest last
     bool isWritten = false, isOver = false;
+    double latest = 0;                             // the time of the text that stands there
 };
 
 }  // namespace qorv

@@ -1,6 +1,8 @@
 #include "model/UnsavedTexts.h"
 
 #include "editing/JoinedHistory.h"
+#include "git/committing/RunningHooks.h"
+#include "model/RepositoryWork.h"
 
 #include <algorithm>
 #include <ranges>
@@ -50,6 +52,12 @@ UnsavedTexts::Text sessionOf(const SpareText& spare) {
     return text;
 }
 
+void waitForHooks(const Location& root) {
+    spawn([root, still = RepositoryWork::of(root)->keepStill()]() -> Task<> {
+        while (co_await background([root] { return Git::areHooksRunning(root); })) co_await sleepFor(200ms);
+    });
+}
+
 void removeSoon(const std::shared_ptr<SpareCopy>& file) {
     if (!file) return;
     spawn([file]() -> Task<> { co_await background([file] { file->remove(); }); });
@@ -96,7 +104,8 @@ void UnsavedTexts::goOn(const Text& from, const Text& to) {
 }
 
 SpareText UnsavedTexts::textOf(const EditorSession& text) {
-    return {text.root, text.path, {text.lines(), text.format, text.crlf}, text.confirmed ? text.confirmed->bytes : text.disk.bytes};
+    const QByteArray& before = text.confirmed ? text.confirmed->bytes : text.disk.bytes;
+    return {.root = text.root, .path = text.path, .typed = {text.lines(), text.format, text.crlf}, .before = before, .time = seconds()};
 }
 
 void UnsavedTexts::keepHidden(const Text& text, SpareText typed) {
@@ -197,13 +206,19 @@ QList<SpareText> UnsavedTexts::takeHidden(const Text& opened) {
 }
 
 Task<> UnsavedTexts::takeUpEarlierOnes() {
-    using Taken = std::pair<SpareCopy::Found, Text>;
+    struct Taken {
+        SpareCopy::Found found;
+        Text text;
+        bool isCommitting = false;                 // `git commit` and its hooks live on when this program is killed
+    };
     const auto taken = co_await background([] {
         QList<Taken> all;
-        for (const auto& found : SpareCopy::takeAbandoned()) all.append({found, found.text.hasGivenWay ? nullptr : sessionOf(found.text)});
+        for (const auto& found : SpareCopy::takeAbandoned())
+            all.append({found, found.text.hasGivenWay ? nullptr : sessionOf(found.text), Git::areHooksRunning(found.text.root)});
         return all;
     });
-    for (const auto& [found, text] : taken) {
+    for (const auto& [found, text, isCommitting] : taken) {
+        if (isCommitting && !RepositoryWork::of(found.text.root)->isStill()) waitForHooks(found.text.root);
         if (!text) {
             earlier.append(found);
             continue;
