@@ -32,19 +32,19 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Typed before the start and not saved by now. Either a commit has outlived the program, or another one has changed the same lines, and
-// nobody would open the file by chance when its repository is in no list any more.
+// Typed before the start, and not saved by now.
 void tellOfEarlierTexts(AppStore& store) {
+    const auto& texts = UnsavedTexts::all();
+    if (!texts.afterHooks.isEmpty()) {
+        return store.showToast(fill(say("What you last typed into %1 is saved as soon as the commit has ended", "上次在“%1”里最后输入的内容会在提交结束后保存"),
+                                    shownPath(lastName(texts.afterHooks.first()->path))));
+    }
+    // Another program has changed the same lines, and nobody would open the file by chance.
     const auto isListed = [&](const Location& root) {
         return std::ranges::any_of(store.projects.peek(), [&](const auto& project) { return project->url == root; });
     };
-    for (const auto& text : UnsavedTexts::all().left) {
-        const auto work = RepositoryWork::of(text->root);
-        if (!UnsavedTexts::all().found(text) || (isListed(text->root) && !work->isStill())) continue;
-        if (work->isStill()) {
-            return store.showToast(fill(say("What you last typed into %1 is saved as soon as “%2” has ended", "上次在“%1”里最后输入的内容会在“%2”结束后保存"),
-                                        shownPath(lastName(text->path)), work->whatKeepsStill()));
-        }
+    for (const auto& text : texts.left) {
+        if (!texts.found(text) || isListed(text->root)) continue;
         const QString message = fill(say("What you last typed into %1 in %2 is not saved yet", "上次在“%2”的“%1”里最后输入的内容还没有保存"),
                                      shownPath(lastName(text->path)), shownPath(text->root.name()));
         return store.showToast(message, ToastAction{say("Show", "显示"), [&store, root = text->root] { store.addFolders({root}); }});

@@ -52,12 +52,6 @@ UnsavedTexts::Text sessionOf(const SpareText& spare) {
     return text;
 }
 
-void waitForHooks(const Location& root) {
-    spawn([root, still = RepositoryWork::of(root)->keepStill()]() -> Task<> {
-        while (co_await background([root] { return Git::areHooksRunning(root); })) co_await sleepFor(200ms);
-    });
-}
-
 void removeSoon(const std::shared_ptr<SpareCopy>& file) {
     if (!file) return;
     spawn([file]() -> Task<> { co_await background([file] { file->remove(); }); });
@@ -218,14 +212,23 @@ Task<> UnsavedTexts::takeUpEarlierOnes() {
         return all;
     });
     for (const auto& [found, text, isCommitting] : taken) {
-        if (isCommitting && !RepositoryWork::of(found.text.root)->isStill()) waitForHooks(found.text.root);
         if (!text) {
             earlier.append(found);
             continue;
         }
         copies[text] = {.file = found.copy, .version = text->version, .found = found};
-        left.append(text);
+        isCommitting ? leaveAfterHooks(text) : left.append(text);
     }
+}
+
+void UnsavedTexts::leaveAfterHooks(const Text& text) {
+    afterHooks.append(text);
+    spawn([this, text]() -> Task<> {
+        while (co_await background([root = text->root] { return Git::areHooksRunning(root); })) co_await sleepFor(200ms);
+        afterHooks.removeOne(text);
+        left.append(text);
+        const auto moment = RepositoryWork::of(text->root)->keepStill();       // at its end what was left is saved
+    });
 }
 
 void UnsavedTexts::end() {
