@@ -7,6 +7,7 @@
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/LateDialogs.h"
 #include "store/terminals/RunningPrograms.h"
 #include "store/terminals/TerminalManager.h"
 
@@ -141,7 +142,15 @@ Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
 Task<> askToLeave(Leaving how, QList<std::shared_ptr<AppStore>> stores, std::function<void()> leave) {
     QList<Items> commits, programs;
     for (const auto& store : stores) programs.append(co_await runningPrograms(store->terminals->sessions.peek()));
+    QList<int> told;
+    for (const auto& store : stores) told.append(store->lateDialogs->latest());
     co_await finishWriting(stores);                // last: nobody types anything between this and the end
+    // Whoever has waited for a commit must hear that it was refused.
+    for (qsizetype i = 0; i < stores.size(); i++) {
+        if (!stores[i]->lateDialogs->openRefusal(told[i])) continue;
+        if (stores[i]->window) stores[i]->window->bringForward();
+        co_return;
+    }
     const auto isAsked = [&](const QList<Items>& ofWindows, DialogRequest (*ask)(Leaving, const Items&)) {
         Items all;
         for (const Items& items : ofWindows) all += items;

@@ -141,6 +141,15 @@ void LateDialogs::openNext() {
     if (!waiting.peek().isEmpty()) open(waiting.peek().first().id);
 }
 
+bool LateDialogs::openRefusal(int since) {
+    if (isOpen() && shown && shown->id > since && !store.dialog.peek()->cancelTitle) return true;
+    const auto isNew = [since](const Waiting& late) { return late.id > since && !late.request.cancelTitle; };
+    const auto told = std::ranges::find_if(waiting.peek(), isNew);
+    if (told == waiting.peek().end()) return false;
+    open(told->id);
+    return true;
+}
+
 void LateDialogs::cancel(int id) {
     const auto late = take(id);
     if (late && late->request.onCancel) late->request.onCancel();

@@ -42,6 +42,8 @@ class LateDialogs {
     void present(DialogRequest);                   // opens it or lets it wait
     void open(int id);                             // one that waits
     void openNext();
+    int latest() const { return lastID; }
+    bool openRefusal(int since);                   // what was only told after that one; false: nothing was
     void cancel(int id);                           // as its own button does
     void withdraw(const QString& tag);             // open or waiting: its answer is no longer needed, and none of its actions runs
     void outdate(const Errand&, const QString& title = {});    // something new was told about the same matter, or asked once more
