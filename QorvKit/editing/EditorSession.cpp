@@ -351,7 +351,7 @@ EditorSession::Outcome EditorSession::adoptDiskText(const EditableText& text, co
 EditorSession::Restored EditorSession::restoreUnsaved(const Unsaved& unsaved, const Selection& selection) {
     if (hasEdits || marked) return {};
     if (EditableText::encode(unsaved.lines, unsaved.format, unsaved.crlf) == disk.bytes) {     // it has been saved after all, as on a slow host
-        restoreHistory({unsaved.undo, unsaved.redo, disk.fingerprint, unsaved.lines, unsaved.format.finalNewline});
+        restoreHistory({unsaved.undo, unsaved.redo, unsaved.lines, unsaved.format.finalNewline});
         return {};
     }
     const QStringList diskLines = lines();
@@ -373,34 +373,48 @@ EditorSession::Restored EditorSession::restoreUnsaved(const Unsaved& unsaved, co
 }
 
 bool EditorSession::restoreHistory(const History& history) {
-    if (hasEdits || history.fingerprint != disk.fingerprint) return false;
+    if (hasEdits) return false;
+    QStringList left = history.lines;
+    const bool endsOpen = !history.finalNewline && left.size() > 1 && left.last().isEmpty();       // read anew, that is the last line feed
+    if (endsOpen) left.removeLast();
+    const auto changes = left == lines() ? QList<TheirChange>() : theirChanges(left, left, lines(), {});
+    if (!changes || (crlf && !changes->isEmpty())) return false;
     undoStack = history.undo;
     redoStack = history.redo;
     hasEdits = true;
-    if (history.lines == lines() && history.finalNewline == format.finalNewline) return true;
-
-    // The step that is undone first also led to the text as it is now, the one that is done again first also leads away from it.
-    Change readAnew = changeBetween(history.lines, lines());
-    if (crlf) readAnew.removedEndings = {crlf->last(), crlf->last()}, readAnew.insertedEndings = {crlf->last()};
-    if (!undoStack.isEmpty()) {
-        Group& step = undoStack.last();
-        step.changes.append(readAnew);
-        step.finalNewline = FinalNewline{step.finalNewline ? step.finalNewline->before : history.finalNewline, format.finalNewline};
-    }
-    if (!redoStack.isEmpty()) {
-        Group& step = redoStack.last();
-        std::swap(readAnew.removed, readAnew.inserted);
-        std::swap(readAnew.removedEnd, readAnew.insertedEnd);
-        std::swap(readAnew.removedEndings, readAnew.insertedEndings);
-        step.changes.prepend(readAnew);
-        step.finalNewline = FinalNewline{format.finalNewline, step.finalNewline ? step.finalNewline->after : history.finalNewline};
+    if (endsOpen) closeEnd(history.lines);
+    int count = int(left.size());
+    for (const TheirChange& change : *changes | std::views::reverse) {
+        count += change.lines.growth();
+        sinkChange(change, count, undoStack, redoStack);
     }
     return true;
 }
 
+// The step that is undone first also led from an empty last line to the last line feed, the one that is done again first leads back.
+void EditorSession::closeEnd(const QStringList& open) {
+    const int last = int(open.size()) - 1;
+    const TextPosition end{last - 1, int(open[last - 1].size())};
+    Change change{.from = end, .removedEnd = {last, 0}, .insertedEnd = end, .removed = "\n"};
+    if (crlf) change.removedEndings = {crlf->last(), crlf->last()}, change.insertedEndings = {crlf->last()};
+    if (!undoStack.isEmpty()) {
+        Group& step = undoStack.last();
+        step.changes.append(change);
+        step.finalNewline = FinalNewline{step.finalNewline ? step.finalNewline->before : false, true};
+    }
+    if (!redoStack.isEmpty()) {
+        Group& step = redoStack.last();
+        std::swap(change.removed, change.inserted);
+        std::swap(change.removedEnd, change.insertedEnd);
+        std::swap(change.removedEndings, change.insertedEndings);
+        step.changes.prepend(change);
+        step.finalNewline = FinalNewline{true, step.finalNewline ? step.finalNewline->after : false};
+    }
+}
+
 std::optional<EditorSession::History> EditorSession::history() const {
     if (!hasEdits || isDirty() || marked) return {};
-    return History{undoStack, redoStack, disk.fingerprint, lines(), format.finalNewline};
+    return History{undoStack, redoStack, lines(), format.finalNewline};
 }
 
 std::optional<EditorSession::Unsaved> EditorSession::unsaved() const {

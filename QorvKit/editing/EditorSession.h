@@ -77,11 +77,9 @@ class EditorSession {
         QByteArray fingerprint;
     };
 
-    // The history of a file that was left saved. Its text may be read anew with other lines: an empty one at the end is the last
-    // line feed then, and blanks in front of the caret may never have been saved.
+    // The history of a file that was left saved, and the text that it led to.
     struct History {
         QList<Group> undo, redo;
-        QByteArray fingerprint;
         QStringList lines;
         bool finalNewline = false;
     };
@@ -127,6 +125,7 @@ class EditorSession {
         bool changedOnDisk = false;                // the disk's text is shown, one undo brings the edits back
     };
     Restored restoreUnsaved(const Unsaved& unsaved, const Selection& selection);
+    // Where others have written the file since, only what was done here is taken back, as after `join`. False: too little is left of it.
     bool restoreHistory(const History& history);
     std::optional<History> history() const;        // none while dirty or composing
     std::optional<Unsaved> unsaved() const;        // none while clean or composing
@@ -186,6 +185,7 @@ class EditorSession {
     std::pair<Outcome, Change> apply(const Edit& edit);
     Range recolour(const LineEdit& edit);
     void setStorage(const Storage& storage);
+    void closeEnd(const QStringList& open);
     Outcome exchangeText(const QStringList& text, const Storage& storage, const Selection& selection);
     TextPosition endOfText() const;
     Selection inText(const Selection& selection) const;        // never inside a character

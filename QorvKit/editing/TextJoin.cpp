@@ -33,6 +33,14 @@ Range linesFor(const Range& base, const QList<Hunk>& changes, const Range& insid
     return {base.from + growthBefore(inside.from), base.to + growthBefore(inside.to)};
 }
 
+// Something was written at one place, and nothing taken away.
+bool isGrown(const QStringList& before, const QStringList& after) {
+    const QString old = before.join(u'\n'), fresh = after.join(u'\n');
+    const auto start = std::ranges::mismatch(old, fresh).in1 - old.begin();
+    const auto end = std::mismatch(old.rbegin(), old.rend(), fresh.rbegin(), fresh.rend()).first - old.rbegin();
+    return start + end >= old.size() && fresh.size() >= old.size();
+}
+
 // What the next letter would stand behind. However far a line is indented, that is its start.
 QChar inFrontOf(const QStringList& lines, const LinePosition& place) {
     const QStringView front = QStringView(lines[place.line]).first(place.column);
@@ -87,8 +95,10 @@ std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QS
         const bool holdsCaret = caret && here.contains(caret->line);
         const bool isBeingWritten = !mine.isEmpty() || (holdsCaret && takesPlaceOf({caret->line - here.from, caret->column}, gone, text));
         if (isFormatting && isBeingWritten) continue;
+        // Where theirs goes on with what was written here, nobody loses a word.
+        const bool isContested = !mine.isEmpty() && !(isGrown(base.mid(lines.from, lines.length()), gone) && isGrown(gone, text));
         using Kind = TheirChange::Kind;
-        const Kind kind = !mine.isEmpty() ? Kind::Contested : isFormatting ? Kind::Formatting : Kind::Plain;
+        const Kind kind = isContested ? Kind::Contested : isFormatting ? Kind::Formatting : Kind::Plain;
         result.append({{here.from, here.length(), there.length()}, gone, text, kind});
     }
     return result;

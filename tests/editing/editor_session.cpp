@@ -157,6 +157,8 @@ TEST_F(Joining, PutsTheLinesOfBothInOneText) {
         {"lines come and go", "a\nb\nc\nd\n", "a\nb\nc\nd\nnew\n", "top\na\nc\nd\n", "top\na\nc\nd\nnew\n"},
         {"the same line", "a\nb\nc\nd\n", "A\nb\nc\nX\n", "a\nb\nc\nY\n", "A\nb\nc\nY\n", true},
         {"only the same line", "a\nb\n", "X\nb\n", "Y\nb\n", "Y\nb\n", true, false},
+        {"theirs goes on where ours ended", "a\nb\n", "a\nb hel\n", "a\nb hello\n", "a\nb hello\n", false, false},
+        {"theirs has what was deleted here", "a\nb hello\n", "a\nb\n", "a\nb hello!\n", "a\nb hello!\n", true, false},
         {"insertions at one place", "a\nb\n", "a\nours\nb\n", "a\ntheirs\nb\n", "a\ntheirs\nb\n", true, false},
         {"the same change", "a\nb\n", "a\nB\n", "a\nB\n", "a\nB\n", false, false},
         {"blanks in lines typed into", "a = 1\nb = 2\n", "a = 1 + 1\nb = 2\n", "a=1\nb=2\n", "a = 1 + 1\nb=2\n"},
@@ -352,16 +354,22 @@ TEST(EditorSession, BringsBackEditsThatCouldNotBeSaved) {
     EXPECT_EQ(saved(*arrived), "one\r\ntwo\n");
 }
 
-TEST(EditorSession, TakesAHistoryOnlyForTheSameContents) {
-    auto session = edit("a");
-    type(*session, "b", {0, 1});
-    session->markSaved("ab");
+TEST(EditorSession, GoesOnWithItsHistoryWhateverOthersHaveWrittenSince) {
+    auto session = edit("a\nb\nc\n");
+    type(*session, "1", {0, 1});
+    type(*session, "3", {2, 1});
+    session->undo();
+    session->markSaved("a1\nb\nc\n");
     const EditorSession::History kept = *session->history();
-    EXPECT_FALSE(edit("other")->restoreHistory(kept));
-    auto again = edit("ab");
-    ASSERT_TRUE(again->restoreHistory(kept));
-    again->undo();
-    EXPECT_EQ(saved(*again), "a");
+    for (const QByteArray middle : {"b", "B", "more\nlines"}) {
+        auto again = edit("a1\n" + middle + "\nc\n");
+        ASSERT_TRUE(again->restoreHistory(kept));
+        again->redo();
+        EXPECT_EQ(saved(*again), "a1\n" + middle + "\nc3\n");
+        again->undo();
+        again->undo();
+        EXPECT_EQ(saved(*again), "a\n" + middle + "\nc\n");
+    }
 }
 
 // What was an empty line at the end is read anew as the last line feed, and a blank in front of the caret may never have been saved.
@@ -385,7 +393,7 @@ TEST(EditorSession, TakesBackWhatWasDoneToATextThatIsReadAnewWithOtherLines) {
         ASSERT_TRUE(again->restoreHistory(kept));
         EXPECT_EQ(saved(*again), disk);
         again->redo();
-        EXPECT_EQ(saved(*again), QByteArray("more") + left);
+        EXPECT_EQ(saved(*again), QByteArray("more") + disk);
         again->undo();
         EXPECT_EQ(saved(*again), disk);
         again->undo();
