@@ -112,7 +112,7 @@ void AppStore::rollBackSelection() {
 
 void AppStore::confirmRollBack(const QList<FileChange>& chosen, Project& project) {
     const auto changes = rollable(chosen);
-    if (changes.isEmpty()) return;
+    if (changes.isEmpty() || isInLongWork({project.url})) return;
     const auto [items, hidden] = DialogRequest::fileItems(changes, 6);
     presentDialog({
         .style = DialogRequest::Style::destructive,

@@ -64,7 +64,7 @@ void AppStore::edit(MakeTask body) {
 }
 
 void AppStore::change(UndoableChange what) {
-    if (what.steps.isEmpty()) return;
+    if (what.steps.isEmpty() || isInLongWork(repositoriesOf(what))) return;        // until then somebody may have typed on there
     edit([this, what = std::move(what)]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter(repositoriesOf(what));
         if (viewer->typed->save() != TextState::refused) co_await apply(what);
@@ -75,9 +75,9 @@ void AppStore::change(UndoableChange what) {
 static std::optional<QString> longWork(const QList<Location>& repositories) {
     for (const Location& repository : repositories) {
         const auto work = RepositoryWork::of(repository);
-        if (work->isCommitting.peek()) return say("Wait until the commit is made", "请等提交完成");
         const auto& activity = work->activity.peek();
         if (activity && activity->changesFiles) return activity->pleaseWait();
+        if (work->isCommitting.peek() || work->isStill()) return say("Wait until the commit is made", "请等提交完成");
     }
     return {};
 }
