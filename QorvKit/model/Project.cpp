@@ -2,6 +2,7 @@
 
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
+#include "model/CommitsElsewhere.h"
 #include "model/KeptChoices.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

@@ -34,6 +34,7 @@ namespace qorv {
 
 class ChangeList;
 class CommitLog;
+class CommitsElsewhere;
 class FileTreeIndex;
 class KeptChoices;
 struct PickableChange;
@@ -259,6 +260,7 @@ class Project : public std::enable_shared_from_this<Project> {
     std::unique_ptr<RepositoryWatch> watch;
     std::unique_ptr<RepositoryWatch> gitWatch;     // of Git folders that lie elsewhere
     std::optional<RepositoryWatch::GitFolders> gitFolders;
+    std::unique_ptr<CommitsElsewhere> commitsElsewhere;
     Timer pollTimer;
     int pollTicks = 0;
     Job refreshTask;

@@ -7,6 +7,7 @@
 #include "git/status/StaleIndex.h"
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
+#include "model/CommitsElsewhere.h"
 #include "model/Project.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
@@ -258,6 +259,7 @@ void Project::startWatching() {
         startPolling();
         return;
     }
+    if (!commitsElsewhere && gitDirectory) commitsElsewhere = std::make_unique<CommitsElsewhere>(url, *gitDirectory);
     if (!watch && !needsAccess.peek() && hasLoaded.peek()) learnIgnored();         // the first status does not wait for it
 }
 
@@ -265,6 +267,7 @@ void Project::stopWatching() {
     findingIgnored.cancel();
     watch.reset();
     gitWatch.reset();
+    commitsElsewhere.reset();
     pollTimer = {};
 }
 

@@ -16,6 +16,7 @@
 #include "platform/tasks/gate.h"
 #include "platform/tasks/job.h"
 #include "platform/tasks/observe.h"
+#include "platform/tasks/taskslot.h"
 #include "platform/tasks/timers.h"
 
 #include <QList>
@@ -81,6 +82,8 @@ class RepositoryWork {
 
     bool isChanging() const;                       // whoever quits waits for it; what can be stopped does not count
     static bool isAnyChanging();
+
+    TaskSlot commitElsewhere;                      // whose hooks have been seen, or are looked for
 
     Job backgroundFetch;
     static void stopBackgroundFetches();           // of all; never waits

@@ -2,9 +2,12 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "committing_fixture.h"
+#include "git/committing/RunningHooks.h"
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
+
+#include <future>
 
 using namespace qorv;
 using namespace qorv::test;
@@ -70,6 +73,36 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThem) {
     EXPECT_EQ(project->allChanges().size(), 1);
     EXPECT_FALSE(project->isIncluded(change("b")));
     EXPECT_TRUE(store->viewer->typed->missing().isEmpty());
+}
+
+// The program has not started that commit, but the hooks do the same.
+TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    addHookThatPutsAside("b");
+    edit("b");
+    repository.git({"add", "a"});
+    auto terminal = std::async(std::launch::async, [&] { return repository.status({"commit", "-qm", "Outside"}); });
+    ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")) && project->work->isStill(); }));
+    type("typed ");
+    EXPECT_EQ(store->viewer->typed->save(), TextState::waits);
+    repository.write(".git/go", "");
+    EXPECT_TRUE(waitFor([&] { return repository.read("b") == "typed 2\n"; }));
+    EXPECT_EQ(terminal.get(), 0);
+    EXPECT_EQ(committed(), "Outside a");
+
+    // While somebody writes the message, the files are what he has.
+    addHook("pre-commit", "exit 0\n");
+    repository.git({"add", "b"});
+    repository.remove(".git/go");
+    auto writing = std::async(std::launch::async, [&] {
+        return repository.status({"-c", "core.editor=sh -c 'touch .git/editing; while [ ! -e .git/go ]; do sleep 0.01; done; echo More >$0'", "commit", "-q"});
+    });
+    ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/editing")); }));
+    EXPECT_FALSE(Git::areHooksRunning(repository.location()));
+    repository.write(".git/go", "");
+    EXPECT_EQ(writing.get(), 0);
 }
 
 // As Ctrl+C does in a terminal. Who ends them at once never sees again what they have put aside.

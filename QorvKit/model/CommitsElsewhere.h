@@ -1,0 +1,19 @@
+// Somebody commits in a terminal, or in another program. While the hooks run the files are not what the user has, so the repository
+// is kept still as for a commit from here: what is typed meanwhile waits, and is saved at the end.
+
+#pragma once
+
+#include "platform/files/location.h"
+#include "platform/files/watch.h"
+
+namespace qorv {
+
+class CommitsElsewhere {
+   public:
+    CommitsElsewhere(const Location& repository, const Location& gitDirectory);        // one may run already
+
+   private:
+    FolderWatch watch;
+};
+
+}  // namespace qorv
