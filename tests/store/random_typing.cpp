@@ -1,0 +1,171 @@
+// Somebody types, undoes and reverts in two files, goes from one to the other, while others write the same files, stage and commit.
+// Beside it runs the simplest model of a text: a string, and those to go back to.
+//
+// QORV_TYPING_STEPS lets it run for longer, QORV_TYPING_SEED with other random numbers.
+
+#include "canvas/CodeScrollContainer.h"
+#include "changes_fixture.h"
+#include "model/TypedText.h"
+#include "support/random_text.h"
+
+#include <QRegularExpression>
+
+using namespace qorv;
+using namespace qorv::test;
+
+namespace {
+
+// A line that only others write. Whoever types never touches it.
+const QString theirs = "theirs ";
+
+struct Text {
+    QString now;
+    QStringList undo, redo;                        // the next one last
+
+    void become(const QString& next) {
+        undo.append(std::exchange(now, next));
+        if (undo.size() > 300) undo.removeFirst();
+        redo.clear();
+    }
+    void step(QStringList& from, QStringList& to) {
+        to.append(std::exchange(now, from.takeLast()));
+    }
+    void write(const QString& before, const QString& after) {
+        for (QString* text : {&now}) text->replace(before, after);
+        for (QStringList* texts : {&undo, &redo})
+            for (QString& text : *texts) text.replace(before, after);
+    }
+};
+
+QStringList withEnds(const QString& text) {        // as Git counts lines
+    QStringList lines = text.split('\n');
+    for (QString& line : lines) line += '\n';
+    lines.last().chop(1);
+    if (lines.last().isEmpty()) lines.removeLast();
+    return lines;
+}
+
+}  // namespace
+
+struct RandomTyping : ChangesTest {
+    CodeScrollContainer container;
+    Random random{unsigned(qEnvironmentVariableIntValue("QORV_TYPING_SEED"))};
+    QMap<QString, Text> texts;
+    QString shown;
+    int words = 0;
+    QStringList log;                               // what was done, for whoever has to find out
+
+    std::string latest() const { return log.mid(std::max<qsizetype>(0, log.size() - 25)).join('\n').toStdString(); }
+
+    const std::shared_ptr<EditorSession>& editor() const { return store->viewer->editor; }
+    QString typed() const { return *EditableText::encode(editor()->lines(), editor()->format, editor()->crlf); }
+    Text& text() { return texts[shown]; }
+
+    void show(const QString& path) {
+        log.append("show " + path);
+        shown = path;
+        settle();
+        store->openFile(path, *project);
+        ASSERT_TRUE(waitFor([&] { return !store->viewer->isLoading && editor() && editor()->path == path; }))
+            << store->viewer->request.peek()->source.index() << store->viewer->readOnlyReason.peek().value_or("").toStdString();
+    }
+    void type() {
+        const QStringList lines = text().now.split('\n');
+        const int last = int(editor()->lines().size()) - 1, row = upTo(last, random);
+        if (lines[row].startsWith(theirs)) return;
+        const int column = upTo(int(lines[row].size()), random);
+        EditorSession::Edit edit{{row, column}, {row, column}, QString(upTo(2, random) ? " w%1" : "\nw%1").arg(++words)};
+        if (upTo(3, random) == 0) edit = {{row, 0}, {row, int(lines[row].size())}, {}};
+        else if (upTo(3, random) == 0 && row < last) edit = {{row, 0}, {row + 1, 0}, {}};
+        if (edit.from == edit.to && edit.text.isEmpty()) return;
+        log.append(QString("type %1,%2 to %3,%4 %5").arg(edit.from.row).arg(edit.from.column).arg(edit.to.row).arg(edit.to.column).arg(edit.text));
+        const auto offset = [&](TextPosition at) { return at.column + at.row + int(lines.mid(0, at.row).join(QString()).size()); };
+        QString next = text().now;
+        next.replace(offset(edit.from), offset(edit.to) - offset(edit.from), edit.text);
+        text().become(next);
+        editor()->select(EditorSession::Selection{edit.from, edit.from});
+        editor()->change(row, [&] { return QList{editor()->edit(edit, EditorSession::Kind::other, *editor()->selection)}; });
+    }
+    void revert() {
+        settle();
+        if (!store->viewer->canRevertChanges()) return;
+        const auto hunks = store->viewer->document.peek()->hunks;
+        const Hunk hunk = hunks[upTo(int(hunks.size()) - 1, random)];
+        const QStringList left = withEnds(QString(*editor()->base)), right = withEnds(text().now);
+        const QStringList gone = right.mid(hunk.rightStart, hunk.rightCount), back = left.mid(hunk.leftStart, hunk.leftCount);
+        if ((gone + back).join(QString()).contains(theirs)) return;
+        log.append(QString("revert %1+%2 to %3").arg(hunk.rightStart).arg(hunk.rightCount).arg(back.join(QString())));
+        text().become((right.mid(0, hunk.rightStart) + back + right.mid(hunk.rightEnd())).join(QString()));
+        EXPECT_TRUE(store->viewer->revertHunkInText(int(hunks.indexOf(hunk))));
+    }
+    // Another program: it reads the file, and writes it with one line changed.
+    void write() {
+        const QString path = upTo(1, random) ? "a" : "b";
+        QString disk = repository.read(path);
+        const int line = upTo(1, random);
+        const qsizetype start = disk.indexOf(theirs + QString::number(line)), end = disk.indexOf('\n', start);
+        const QString before = disk.mid(start, end - start), after = theirs + QString("%1 %2").arg(line).arg(++words);
+        log.append("write " + path + ": " + after);
+        repository.write(path, disk.replace(before, after).toUtf8());
+        texts[path].write(before, after);
+        if (path != shown) texts[path].undo.clear(), texts[path].redo.clear();       // their history ends with what was left
+    }
+    void runGit() {
+        static const QList<QStringList> commands = {{"add", "-A"}, {"commit", "-qam", "Some", "--allow-empty"}, {"reset", "-q"},
+                                                    {"commit", "-qa", "--amend", "-m", "Amended", "--allow-empty"}, {"reset", "-q", "--soft", "HEAD~1"}};
+        const QStringList& command = commands[upTo(int(commands.size()) - 1, random)];
+        if (command.last() == "HEAD~1" && repository.git({"rev-list", "--count", "HEAD"}) == "1") return;
+        log.append("git " + command.join(' '));
+        repository.git(command);
+        project->refresh();
+    }
+    void step() {
+        switch (upTo(19, random)) {
+            case 0: show(upTo(1, random) ? "a" : "b"); break;
+            case 1: revert(); break;
+            case 2: case 3: write(); break;
+            case 4: case 5: runGit(); break;
+            case 6: useStagingArea(upTo(1, random)); break;
+            case 7: case 8: settle(); break;
+            case 9: case 10: case 11:
+                if (text().undo.isEmpty()) break;
+                log.append("undo");
+                text().step(text().undo, text().redo);
+                container.canvas->undo();
+                break;
+            case 12: case 13:
+                if (text().redo.isEmpty()) break;
+                log.append("redo");
+                text().step(text().redo, text().undo);
+                container.canvas->redo();
+                break;
+            default: type();
+        }
+    }
+    // What others write comes in when it is noticed.
+    static QString own(QString text) { return text.replace(QRegularExpression(theirs + "(\\d) \\d+"), theirs + "\\1"); }
+};
+
+TEST_F(RandomTyping, AgreesWithASimpleModel) {
+    const QByteArray first = "one\ntheirs 0 0\ntwo\nthree\ntheirs 1 0\nfour\n";
+    open({{"a", first}, {"b", first}, {"c", ""}}, {});
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    texts = {{"a", {first}}, {"b", {first}}};
+    show("a");
+    const int steps = std::max(150, qEnvironmentVariableIntValue("QORV_TYPING_STEPS"));
+    for (int i = 0; i < steps && !HasFailure(); ++i) {
+        step();
+        QCoreApplication::processEvents();
+        ASSERT_TRUE(waitFor([&] { return editor() && editor()->path == shown; })) << latest();
+        ASSERT_EQ(own(typed()), own(text().now)) << "step " << i << '\n' << latest();
+        if (i % 10) continue;
+        ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
+        refresh(*project);
+        for (const auto& [path, text] : texts.asKeyValueRange()) ASSERT_EQ(repository.read(path), text.now) << latest();
+        const QString version = (project->isStaging() ? ":0:" : "HEAD:") + shown;
+        if (!editor()->base) continue;             // shown alone
+        const QString base = *editor()->base;
+        EXPECT_EQ(base.endsWith('\n') ? base.chopped(1) : base, repository.git({"show", version})) << latest();
+    }
+}
