@@ -4,6 +4,7 @@
 #include "diff/splice.h"
 #include "editing/TextJoin.h"
 #include "git/comparing/SideBytes.h"
+#include "git/files/Moving.h"
 #include "model/RepositoryWork.h"
 #include "model/TextWrite.h"
 #include "model/UnsavedTexts.h"
@@ -31,7 +32,8 @@ constexpr qsizetype mostHistories = 8;
 
 QString fileIsGone() { return say("Not saved: the file is gone", "没有保存：文件已经不在了"); }
 
-QString fileOf(const EditorSession& session) { return session.root.projectKey() + QChar(0) + session.path; }
+QString fileOf(const Location& root, const QString& path) { return root.projectKey() + QChar(0) + path; }
+QString fileOf(const EditorSession& session) { return fileOf(session.root, session.path); }
 
 bool isOf(const EditorSession& session, const Location& root, const QString& path) { return session.root == root && session.path == path; }
 
@@ -442,10 +444,32 @@ void TypedText::throwAway(const std::shared_ptr<EditorSession>& text) {
     });
 }
 
+void TypedText::fileMoved(const Location& root, const QString& from, const QString& to) {
+    const auto follow = [&](const std::shared_ptr<EditorSession>& text) {
+        if (text && text->root == root) text->path = WorkingTree::movedPath(text->path, from, to);
+    };
+    follow(session);
+    for (const auto& text : UnsavedTexts::all().left) follow(text);
+    const QString folder = fileOf(root, {});
+    for (History& history : histories) {
+        follow(history.session);
+        if (history.file.startsWith(folder)) history.file = fileOf(root, WorkingTree::movedPath(history.file.sliced(folder.size()), from, to));
+    }
+}
+
 // ---------------------------------------------------------------------------------------------------- What is not in its file yet
 
 bool TypedText::isMissing(const Location& root, const QString& path) const {
     return std::ranges::any_of(UnsavedTexts::all().left, [&](const auto& text) { return isOf(*text, root, path); });
+}
+
+std::optional<QStringList> TypedText::lastText(const Location& root, const QString& path) const {
+    if (session && session->hasEdits && isOf(*session, root, path)) return session->lines();
+    const auto& left = UnsavedTexts::all().left;
+    const auto waiting = std::ranges::find_if(left, [&](const auto& text) { return isOf(*text, root, path); });
+    if (waiting != left.end()) return (*waiting)->lines();
+    const auto saved = std::ranges::find(histories, fileOf(root, path), &History::file);
+    return saved == histories.end() ? std::nullopt : std::optional(saved->steps.lines);
 }
 
 QList<TypedText::Missing> TypedText::missing() const {

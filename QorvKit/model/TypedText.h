@@ -48,6 +48,9 @@ class TypedText final {
     // Tries the texts that were left again, of one repository or all: its host may be there again, or its disk have room.
     void saveLeft(const std::optional<Location>& root = {});
 
+    // What was typed goes along, and so does its undo. Folders too.
+    void fileMoved(const Location& root, const QString& from, const QString& to);
+
     Observed<bool> isDirty = false;                // the text being typed is not yet saved
 
     // ---- What is not in its file yet ----
@@ -60,6 +63,7 @@ class TypedText final {
     };
     QList<Missing> missing() const;                // each file once, those left in other windows too; whoever quits or commits asks
     bool isMissing(const Location& root, const QString& path) const;     // a text that was left; the shown one is saved by asking
+    std::optional<QStringList> lastText(const Location& root, const QString& path) const;         // none: nobody has typed there
     bool isOnItsWay() const { return !sent.isEmpty(); }    // any text, to a host that has not answered yet
 
     // ---- For the viewer ----

@@ -5,6 +5,7 @@
 #include "git/Git.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ReadingPlaces.h"
+#include "model/RepositoryWork.h"
 #include "model/TypedText.h"
 #include "platform/tasks/tasks.h"
 #include "platform/windows/focus.h"
@@ -18,10 +19,12 @@ namespace {
 
 bool isFile(const DiffRequest& request) { return std::holds_alternative<DiffRequest::File>(request.source); }
 
+bool isNew(const DiffRequest& request) { return request.kind == FileChange::Kind::added || request.kind == FileChange::Kind::untracked; }
+
 // The same two texts: what may still differ is what the list says about the file.
 bool comparesSameTexts(const DiffRequest& a, const DiffRequest& b) {
-    return std::holds_alternative<DiffRequest::Worktree>(a.source) && a.source == b.source && a.oldPath == b.oldPath &&
-           a.ignoreWhitespace == b.ignoreWhitespace;
+    return std::holds_alternative<DiffRequest::Worktree>(a.source) && a.source == b.source && a.oldPath == b.oldPath && isNew(a) == isNew(b) &&
+           a.indexVersion == b.indexVersion && a.ignoreWhitespace == b.ignoreWhitespace;
 }
 
 }  // namespace
@@ -67,16 +70,18 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LineNumber> lin
     if (isAsBefore) return open(next, line, true);
     const bool comesIntoConflict = keepsText && next.showsConflict() && isFile(**request) && !editor->isDirty();
     if (!keepsText || isSettled || comesIntoConflict) return open(next, line, keepPosition && !comesIntoConflict);
-    if (!isFile(**request)) {
-        if (comparesSameTexts(**request, next)) {
-            std::tie(document->leftTitle, document->rightTitle) = next.titles();       // "Result" is no longer one
-            request.set(next);
-            shown.set(next);
-            updateRevertButtons();
-            documentChanged();
-        }
-        if (!isFile(next) && *request != next) return open(next, line, keepPosition);
+    if (!isFile(**request) && comparesSameTexts(**request, next)) {
+        std::tie(document->leftTitle, document->rightTitle) = next.titles();           // "Result" is no longer one
+        request.set(next);
+        shown.set(next);
+        updateRevertButtons();
+        documentChanged();
     }
+    // A text alone stays so while somebody types in it. And nothing is loaded in the middle of a word, nor while the files are not what
+    // the user has: the next refresh asks again.
+    const bool isAlone = isFile(**request) && editor->version > 0;
+    const bool isInterrupted = editor->marked || RepositoryWork::of(next.root)->isStill();
+    if (!isFile(next) && *request != next && !isAlone && !isInterrupted) return open(next, line, keepPosition);
     if (line) goToLine(*line);
     refresh(baseStamp);
 }
@@ -94,14 +99,15 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, 
     }
     pendingLine = line;
     isLoading.set(true);
-    loadTask.replace(weak_from_this(), [this, next, base = baseStamp.peek(), keepPosition]() -> Task<> {
-        const Loaded loaded = co_await background([next] {
+    const EditLimits limits = EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()));
+    loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition]() -> Task<> {
+        const Loaded loaded = co_await background([next, limits] {
             const double start = seconds();
             // Taken first: whatever changes the file while it is read makes the next check look again.
             const QString stamp = HostFiles::stamp(next.path, next.root);
             const auto host = next.root.sshTarget();
             const int failures = host ? SSHConnection::connection(*host).failures() : 0;
-            Loaded loaded{next.load(), stamp};
+            Loaded loaded{next.load(limits), stamp};
             const bool isLarge = loaded.document->left->lineCount() + loaded.document->right->lineCount() > 10'000;
             if (isLarge) loaded.document = freedOnWorker(loaded.document);
             if (next.showsConflict()) loaded.conflict = Git::conflict(next.path, next.root);
@@ -156,12 +162,22 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     setAnnotationHover({});
     annotate(Report::No);
 
-    if (!stays || pendingLine)
+    if (!stays || pendingLine) {
         landWhenLaidOut();
-    else if (formerHunk && *formerHunk < hunkCount)
-        setFocusedHunk(formerHunk);
+    } else {
+        if (formerHunk && *formerHunk < hunkCount) setFocusedHunk(formerHunk);
+        goOnTyping();
+    }
     searchAgain();
     documentChanged();
+}
+
+// Who has turned from a text that is only read to one that can be edited types where he looks.
+void ViewerModel::goOnTyping() {
+    if (!container) return;
+    CodeCanvasView& canvas = *container->canvas;
+    if (wantsToEdit && editor && !canvas.editorSelection()) canvas.placeCaret(canvas.editorLocation().line, 0);
+    keysAhead.passOn(canvas);
 }
 
 void ViewerModel::close() {

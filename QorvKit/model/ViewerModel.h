@@ -204,6 +204,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::function<bool(int direction)> onStepFile; // to the changed file before (-1) or after (1); false: there is none
     std::function<std::optional<QString>(int direction)> onPeekFile;     // its name
     std::function<void(const QString& message)> onToast;
+    std::function<void(const QString& message)> onWarning;               // what was typed is no longer seen
     std::function<std::optional<Menu>()> contextMenuProvider;
     std::function<void(int hunk)> onRevertHunk;
     std::function<void(int hunk)> onToggleCommitHunk;
@@ -228,6 +229,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void landWhenLaidOut();
     void land();                                   // on the first place worth seeing
     void keepPlace();
+    void goOnTyping();
     void showLine(int line, double fraction);
     int visibleRowCount() const;
     int topRow() const;                            // the canvas row at the upper edge

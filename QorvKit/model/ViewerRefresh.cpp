@@ -111,7 +111,7 @@ void ViewerModel::compareWithDisk(const SideBytes& onDisk, const QByteArray& fin
 bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
     const auto text = onDisk.state == SideBytes::State::read ? EditableText::decode(onDisk.bytes) : std::nullopt;
     const bool wasOnlyCopy = editor->holdsOnlyCopy();
-    if (!text || textProblem(onDisk.bytes, text) || !container) {
+    if (!text || textProblem(onDisk.bytes, text, EditLimits::with(editor->lines())) || !container) {
         if (wasOnlyCopy) {
             const auto session = editor;
             endEditing();                          // keeps the text for when the file can be edited again
@@ -142,11 +142,12 @@ bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
     if (*annotating) annotateSoon();
     if (joined && !joined->hasGivenWay) return true;
     if (typed) UnsavedTexts::all().keepHidden(editor, *typed);
-    toast(fill(joined ? say("Another program changed the same lines · its version of them is loaded; %1 brings yours back",
-                            "其他程序也改了这几行，已载入它的版本；%1 找回你的修改")
-                      : say("Changed by another program · its version is loaded; %1 brings yours back",
-                            "文件被其他程序改了，已载入新版本；%1 找回你的修改"),
-               shownKeys("⌘Z")));
+    if (onWarning)
+        onWarning(fill(joined ? say("Another program changed the same lines · its version of them is loaded; %1 brings yours back",
+                                    "其他程序也改了这几行，已载入它的版本；%1 找回你的修改")
+                              : say("Changed by another program · its version is loaded; %1 brings yours back",
+                                    "文件被其他程序改了，已载入新版本；%1 找回你的修改"),
+                       shownKeys("⌘Z")));
     return false;
 }
 

@@ -233,6 +233,7 @@ void AppStore::wireViewer() {
     viewer->onExportMarkdown = weakly(shared_from_this(), [this](MarkdownExportFormat format) { MarkdownExport::ask(*this, format); });
     viewer->onOpenAnnotation = weakly(shared_from_this(), [this](const QString& commit) { openAnnotation(commit); });
     viewer->onToast = weakly(shared_from_this(), [this](const QString& message) { showToast(message); });
+    viewer->onWarning = weakly(shared_from_this(), [this](const QString& message) { showWarning(message); });
 }
 
 // Back to the list that the shown file was picked from.

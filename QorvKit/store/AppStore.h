@@ -361,6 +361,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // ---- Popups.cpp: toasts, popups and requests for the keyboard ----
 
     void showToast(const QString& message, std::optional<ToastAction> action = {});
+    void showWarning(const QString& message);
     void dismissToast();
     void holdToast(bool);                          // it stays while its button has the keyboard
     void takeToastAction();                        // the button of the message that is shown, if it has one
@@ -556,6 +557,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void settleConflict(const QString& path, Project&, std::optional<ConflictSide> side);      // none: as it stands
 
     // Popups.cpp, Dialogs.cpp
+    void putUpToast(const QString& message, std::optional<ToastAction> action);
     void hideToast(double seconds);
     void restoreResponder();
     DialogRequest takeDialog();
@@ -581,6 +583,8 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     Timer selectionTimer;
     double selectedAt = -1;                        // in `seconds()`
     Timer toastTimer;
+    bool toastMustBeRead = false;
+    std::optional<std::pair<QString, std::optional<ToastAction>>> nextToast;
     Timer memoryTimer;
     QPointer<QWidget> responderBeforePopup;
 };

@@ -13,6 +13,7 @@
 #include "settings/WindowLayout.h"
 #include "store/AppCommand.h"
 #include "store/AppStore.h"
+#include "store/ComparingShown.h"
 #include "store/EditorLauncher.h"
 #include "store/FolderAccess.h"
 #include "store/LateDialogs.h"
@@ -76,6 +77,7 @@ void switchAppearance(AppStore& store) {
 void showDiff(AppStore& store) {
     bool canAppear = !store.viewerVisible.peek() && store.availableRegions().contains(Region::viewer);
     if (canAppear) view::animate(regionMotion, [&] { store.showViewer(); });
+    compareShown(store);
     store.viewer->focus();
 }
 

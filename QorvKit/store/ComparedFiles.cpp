@@ -34,15 +34,21 @@ static const FileChange* comparedFile(const Project& project) {
 
 void AppStore::showComparisonSelection(const Comparison& comparison, Project& project) {
     const auto id = project.compareSelectedID.peek();
+    // What somebody types in stays in sight when it is no change any more.
+    const auto showEdited = [&](const QString& path) {
+        DiffRequest request = comparisonRequest({.path = path}, comparison, project);
+        request.kind = {};
+        show(request, comparison.base);
+    };
     if (id && !RowIds::isFile(*id)) {
         // Next to a folder's row stays what was shown before, unless that is of another project.
         const auto& shown = viewer->request.peek();
         const auto change = shown && shown->root == project.url ? project.compareChange(shown->path) : std::nullopt;
         if (change) return showComparedFile(*change, comparison, project);
-        if (shown && viewer->isEdited(project.url, shown->path)) return;
+        if (shown && viewer->isEdited(project.url, shown->path)) return showEdited(shown->path);
     } else if (id) {
         if (auto* change = comparedFile(project)) return showComparedFile(*change, comparison, project);
-        if (viewer->isEdited(project.url, *RowIds::filePath(*id))) return viewer->refresh(comparison.base);
+        if (viewer->isEdited(project.url, *RowIds::filePath(*id))) return showEdited(*RowIds::filePath(*id));
     }
     if (const ChangeRow* first = ChangeTree::fileBeside({}, 1, project.compared.shown.peek().open)) {
         const FileChange change = *first->file();

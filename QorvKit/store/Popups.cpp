@@ -20,6 +20,10 @@ void AppStore::showToast(const QString& text, std::optional<ToastAction> action)
     const Errand errand = Errand::current();
     lateDialogs->outdate(errand);
     const QString message = lateDialogs->withPlace(errand, text);
+    toastMustBeRead ? void(nextToast = {message, std::move(action)}) : putUpToast(message, std::move(action));
+}
+
+void AppStore::putUpToast(const QString& message, std::optional<ToastAction> action) {
     auto delay = action ? longToast : 2600ms;
     toastAction.set(std::move(action));
     view::animate(regionMotion, [&] { toast.set(message); });
@@ -27,6 +31,13 @@ void AppStore::showToast(const QString& text, std::optional<ToastAction> action)
     const auto& button = toastAction.peek();
     const QString keys = button && button->undoes ? undoKeys() : QString();
     view::announce(window, QStringList({message, button ? button->title : QString(), keys}).join(' ').trimmed());
+}
+
+// Somebody's words are no longer seen. What comes right after it, such as the report of the commit that led to it, waits for its turn.
+void AppStore::showWarning(const QString& message) {
+    toastMustBeRead = false;
+    showToast(message);
+    toastMustBeRead = true;
 }
 
 void AppStore::dismissToast() {
@@ -50,6 +61,8 @@ void AppStore::takeToastAction() {
 void AppStore::hideToast(double seconds) {
     view::animate({.spring = false, .seconds = seconds}, [&] { toast.set({}); });
     toastAction.set({});
+    toastMustBeRead = false;
+    if (const auto next = std::exchange(nextToast, {})) putUpToast(next->first, next->second);
 }
 
 void AppStore::copyToPasteboard(const QString& text) {

@@ -6,6 +6,7 @@
 #include "platform/files/prefs.h"
 #include "remote/SSHConnection.h"
 #include "store/AppStore.h"
+#include "store/RenamingFiles.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/groups/GroupChanges.h"
 #include "store/stashes/Stashes.h"
@@ -104,6 +105,7 @@ void AppStore::refreshProjects() {
 }
 
 void AppStore::projectDidRefresh(Project& project) {
+    followTypedTexts(project, *this);
     if (!project.errorMessage.peek()) viewer->typed->saveLeft(project.url);
     syncWorktrees(project, false);
     Stashes::offerForgotten(*this, project);

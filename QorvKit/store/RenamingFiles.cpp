@@ -4,13 +4,17 @@
 #include "git/files/Moving.h"
 #include "model/FileTreeIndex.h"
 #include "model/RowIds.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/RenamingFiles.h"
 
 namespace qorv {
+
+using WorkingTree::movedPath;
 
 namespace {
 
@@ -33,11 +37,6 @@ std::function<bool(const QString&)> takenIn(const Project& project) {
         }
         return (*taken)->contains(path);
     };
-}
-
-// Where a path leads when `from` has become `to`.
-QString followed(const QString& path, const QString& from, const QString& to) {
-    return path == from || path.startsWith(from + '/') ? to + path.mid(from.size()) : path;
 }
 
 }  // namespace
@@ -83,24 +82,38 @@ void AppStore::rename(const QString& from, const QString& to, bool isDirectory, 
             .thenBack = [=, this, kept = project.shared_from_this()] { followRename(to, from, isDirectory, *kept); }});
 }
 
+// Also a change that the list has selected: it is about to lose it.
+static void followText(const QString& from, const QString& to, Project& project, AppStore& store) {
+    store.viewer->typed->fileMoved(project.url, from, to);
+    const auto& shown = store.viewer->request.peek();
+    const bool isOfDisk = shown && shown->root == project.url && !std::holds_alternative<DiffRequest::Commit>(shown->source);
+    const auto before = project.browsedPath.peek() ? project.browsedPath.peek() : isOfDisk ? std::optional(shown->path) : std::nullopt;
+    const QString now = movedPath(before.value_or(QString()), from, to);
+    if (!before || now == *before) return;
+    if (&project == store.selectedProject()) store.showFile(now, project);
+    else project.browsedPath.set(now);             // for when it is selected again
+}
+
+void followTypedTexts(Project& project, AppStore& store) {
+    const auto changes = project.allChanges();
+    for (const FileChange& change : changes) {
+        if (!change.oldPath || !store.viewer->typed->lastText(project.url, *change.oldPath)) continue;
+        const bool isThereAgain = std::ranges::find(changes, *change.oldPath, &FileChange::path) != changes.end();
+        if (!isThereAgain) followText(*change.oldPath, change.path, project, store);
+    }
+}
+
 // The tree and the viewer go along; so do the choices for the commit, with the next refresh.
 void AppStore::followRename(const QString& from, const QString& to, bool isDirectory, Project& project) {
     QSet<QString> expanded;
-    for (const QString& folder : project.treeExpanded.peek()) expanded.insert(followed(folder, from, to));
+    for (const QString& folder : project.treeExpanded.peek()) expanded.insert(movedPath(folder, from, to));
     for (const QString& folder : ancestorPaths(to)) expanded.insert(folder);
     project.treeExpanded.set(expanded);
     project.treeSelectedID.set(isDirectory ? RowIds::folder(to) : RowIds::file(to));
     project.treeRevealToken.set(project.treeRevealToken.peek() + 1);
     for (RecentFile& file : recent)
-        if (file.projectID == project.id) file.path = followed(file.path, from, to);
-    // Also a change that the list has selected: it is about to lose it.
-    const auto& shown = viewer->request.peek();
-    const bool isOfDisk = shown && shown->root == project.url && !std::holds_alternative<DiffRequest::Commit>(shown->source);
-    const auto before = project.browsedPath.peek() ? project.browsedPath.peek() : isOfDisk ? std::optional(shown->path) : std::nullopt;
-    const QString now = followed(before.value_or(QString()), from, to);
-    if (!before || now == *before) return;
-    if (&project == selectedProject()) showFile(now, project);
-    else project.browsedPath.set(now);             // for when it is selected again
+        if (file.projectID == project.id) file.path = movedPath(file.path, from, to);
+    followText(from, to, project, *this);
 }
 
 }  // namespace qorv

@@ -24,25 +24,44 @@ static const FileChange* changeAt(const QString& path, const QList<FileChange>& 
     return found == changes.end() ? nullptr : &*found;
 }
 
+static bool isStaged(const FileChange& change) { return change.stage == FileChange::Stage::staged; }
+
 // Of a file that is staged and changed again, the half that is being shown, else the one that can be edited.
 static const FileChange* shownHalf(const QString& path, const QList<FileChange>& changes, const std::optional<DiffRequest>& shown) {
-    const bool staged = shown && std::holds_alternative<DiffRequest::Staged>(shown->source);
+    const bool staged = shown && shown->path == path && std::holds_alternative<DiffRequest::Staged>(shown->source);
     const FileChange* chosen = nullptr;
     for (const auto& change : changes) {
         if (change.path != path) continue;
-        if ((change.stage == FileChange::Stage::staged) == staged) return &change;
+        if (isStaged(change) == staged) return &change;
         if (!chosen) chosen = &change;
     }
     return chosen;
 }
 
+// Whoever has typed in a file keeps its text in sight, be it staged or committed meanwhile, by whomever.
+static DiffRequest requestForEdited(const QString& path, const Project& project, bool ignoreWhitespace) {
+    for (const auto& change : project.allChanges())
+        if (change.path == path && !isStaged(change)) return project.diffRequest(change, ignoreWhitespace);
+    FileChange unchanged{.path = path};
+    if (project.isStaging()) unchanged.stage = FileChange::Stage::unstaged;
+    DiffRequest request = project.diffRequest(unchanged, ignoreWhitespace);
+    request.kind = {};                             // Git may not know the file at all
+    return request;
+}
+
 // A file that has changed is shown as its change, whichever way it was opened.
 DiffRequest AppStore::requestForPath(const QString& path, const Project& project) const {
+    const auto& shown = viewer->request.peek();
     if (const auto& comparison = project.comparison.peek(); comparison && project.tab.peek() == ProjectTab::changes) {
         if (auto change = project.compareChange(path)) return comparisonRequest(*change, *comparison, project);
     } else {
         const auto changes = project.allChanges();
-        if (auto* change = shownHalf(path, changes, viewer->request.peek())) return project.diffRequest(*change, settings.viewer.ignoreWhitespace.peek());
+        const auto* change = shownHalf(path, changes, shown);
+        const bool ignoresBlanks = settings.viewer.ignoreWhitespace.peek();
+        const bool isCompared = isShown(path, project.url) && !std::holds_alternative<DiffRequest::File>(shown->source);
+        const bool isEdited = viewer->isEdited(project.url, path) || (isCompared && viewer->isBeingEdited());
+        if (change && (!isStaged(*change) || (isCompared && !isEdited))) return project.diffRequest(*change, ignoresBlanks);
+        if (isCompared && isEdited && !viewer->editsMatchBase()) return requestForEdited(path, project, ignoresBlanks);
     }
     return {.root = project.url, .path = path, .source = DiffRequest::File{}};
 }
@@ -147,6 +166,9 @@ void AppStore::showSelectedChange(Project& project) {
     if (const auto& comparison = project.comparison.peek()) return showComparisonSelection(*comparison, project);
 
     const auto changes = project.allChanges();
+    const auto showEdited = [&](const QString& path) {
+        show(requestForEdited(path, project, settings.viewer.ignoreWhitespace.peek()), project.status.peek().headOID);
+    };
     if (auto id = project.selectedChangeID.peek(); id && !RowIds::isFile(*id)) {
         if (const auto staged = stagedRow(*id, project)) {
             project.selectedChangeIDs.set({*staged});
@@ -155,21 +177,23 @@ void AppStore::showSelectedChange(Project& project) {
         // Next to a folder's row stays what was shown before, as long as it has changes.
         const auto& shown = viewer->request.peek();
         if (!shown) return;
+        if (viewer->isEdited(project.url, shown->path)) return showEdited(shown->path);
         auto* change = shown->root == project.url ? shownHalf(shown->path, changes, shown) : nullptr;
         if (change) return showWorkingTreeChange(*change, project);
-        if (viewer->isEdited(project.url, shown->path)) return;
     } else if (id) {
-        if (const auto* change = ChangeTree::find(*id, changes)) return showWorkingTreeChange(*change, project);
-        // It is gone. Staging only moves it to the other section.
         const QString path = *RowIds::filePath(*id);
-        auto* moved = project.isStaging() ? changeAt(path, changes) : nullptr;
-        if (moved) {
-            project.selectedChangeID.set(ChangeTree::rowID(*moved));
-            project.selectedChangeIDs.set({ChangeTree::rowID(*moved)});
-            return showWorkingTreeChange(*moved, project);
+        const auto* change = ChangeTree::find(*id, changes);
+        if (!change && project.isStaging()) {
+            change = changeAt(path, changes);      // staging only moves it to the other section
+            if (change) {
+                project.selectedChangeID.set(ChangeTree::rowID(*change));
+                project.selectedChangeIDs.set({ChangeTree::rowID(*change)});
+            }
         }
-        // What was typed there stays in sight, but for a conflict that has been settled.
-        if (viewer->isEdited(project.url, path) && !viewer->showsConflicts()) return viewer->refresh(project.status.peek().headOID);
+        // Only the user turns from the text that he types to its staged version. A conflict that has been settled goes.
+        const bool isInHand = change && isStaged(*change) && viewer->isBeingEdited() && isShown(path, project.url);
+        if (isInHand || (viewer->isEdited(project.url, path) && (change || !viewer->showsConflicts()))) return showEdited(path);
+        if (change) return showWorkingTreeChange(*change, project);
     }
     if (const ChangeRow* first = ChangeTree::fileBeside({}, 1, project.changes.shown.peek().open)) {
         const FileChange change = *first->file();
@@ -236,7 +260,10 @@ void AppStore::followSelectedChange(Project& project) {
     const auto* change = ChangeTree::find(*project.selectedChangeID.peek(), changes);
     if (!change) return;
     if (project.browsedPath.peek() != change->path) project.browsedPath.set({});
-    showWorkingTreeChange(*change, project);
+    // The selection also moves by itself, when a file is staged that somebody types in.
+    const bool isInHand = isStaged(*change) && viewer->isEdited(project.url, change->path) && focusedListID() != "list";
+    if (isInHand) show(requestForEdited(change->path, project, settings.viewer.ignoreWhitespace.peek()), project.status.peek().headOID);
+    else showWorkingTreeChange(*change, project);
     noteRecent(change->path, project);
     revealInTreeIfFollowing(change->path, project);
 }
@@ -286,9 +313,15 @@ void AppStore::showFile(const QString& path, Project& project, std::optional<Lin
     project.browsedPath.set(path);
     viewer->setBaseStamp(project.status.peek().headOID);
     selectListRow(path, project);
+    DiffRequest request = requestForPath(path, project);
+    // Who opens a file by its name can type there, also when all of its changes are staged.
+    if (std::holds_alternative<DiffRequest::Staged>(request.source)) {
+        const auto edited = requestForEdited(path, project, settings.viewer.ignoreWhitespace.peek());
+        request = edited.kind ? edited : DiffRequest{.root = project.url, .path = path, .source = DiffRequest::File{}};
+    }
     const bool isThere = isShown(path, project.url);
     viewer->returnsToPlace = !isThere;
-    viewer->display(requestForPath(path, project), line, !line && isThere);
+    viewer->display(request, line, !line && isThere);
 }
 
 void AppStore::noteRecent(const QString& path, const Project& project) {

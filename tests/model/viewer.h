@@ -31,7 +31,7 @@ class ViewerTest : public testing::Test {
 
     void startViewer() {
         viewer = std::make_shared<ViewerModel>(settings);
-        viewer->onToast = [this](const QString& message) { toasts.append(message); };
+        viewer->onToast = viewer->onWarning = [this](const QString& message) { toasts.append(message); };
         viewer->typed->onFileWritten = [this](const Location&) { writes++; };
         attachCanvas();
     }

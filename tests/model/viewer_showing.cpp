@@ -250,18 +250,36 @@ TEST_F(Showing, KeepsEditedTextWhenAnotherListAsksForTheFile) {
     changeLines("a", {10});
     show(change("a"));
     type("typed ", 0);
-    const auto shown = viewer->document.peek();
     DiffRequest again = change("a");
-    again.indexVersion = "other";
+    again.kind = FileChange::Kind::renamed;
+    const auto shown = viewer->document.peek();
     viewer->display(again);
     settle();
     EXPECT_EQ(viewer->document.peek(), shown);
     EXPECT_EQ(viewer->request.peek(), again);
-    again.ignoreWhitespace = true;
-    viewer->display(again);
+    const auto expectAnew = [&](auto DiffRequest::* part, auto value) {        // compared with another text
+        const auto before = viewer->document.peek();
+        again.*part = value;
+        viewer->display(again);
+        settle();
+        EXPECT_NE(viewer->document.peek(), before);
+        EXPECT_EQ(text().section('\n', 0, 0), "typed 0");
+    };
+    expectAnew(&DiffRequest::indexVersion, "other");
+    expectAnew(&DiffRequest::ignoreWhitespace, true);
+    expectAnew(&DiffRequest::kind, FileChange::Kind::added);
+}
+
+TEST_F(Showing, TurnsFromTheStagedVersionToTheFileItself) {
+    changeLines("a", {10});
+    repo.git({"add", "a"});
+    show(change("a", DiffRequest::Staged{"HEAD"}));
+    viewer->display(file(repo, "a"), {}, true);
+    viewer->focus();
     settle();
-    EXPECT_NE(viewer->document.peek(), shown);
-    EXPECT_EQ(text().section('\n', 0, 0), "typed 0");
+    ASSERT_TRUE(canvas->editor);
+    EXPECT_TRUE(canvas->editorSelection());        // and what is typed meanwhile reaches it
+    EXPECT_FALSE(canvas->editor->isReading);
 }
 
 TEST_F(Showing, OffersToRevertOnlyChangesOfTheWorkingTree) {

@@ -201,6 +201,46 @@ TEST_F(Viewing, KeepsWhatIsBeingTyped) {
     repository.remove("b.txt");
 }
 
+// By whomever: the shown comparison is the one that Git would show now, and the text stays that of who types.
+TEST_F(Viewing, ComparesWhatIsTypedWithWhatGitHoldsNow) {
+    const QList<QStringList> steps = {{"add", "-A"},         {"commit", "-qm", "New"},   {"commit", "-q", "--amend", "-am", "Amended"}, {"commit", "-qam", "More"},
+                                      {"reset", "-q", "--soft", "HEAD~1"}, {"reset", "-q"}, {"reset", "-q", "HEAD~1"}, {"add", "-A"}, {"rm", "-qf", "--cached", "new.txt"}};
+    for (const bool isStaging : {false, true}) {
+        store->settings.changes.useStagingArea.set(isStaging);
+        openWith({"a.txt", "b.txt"});
+        repository.write("new.txt", "new\n");
+        refresh();
+        CodeScrollContainer container;
+        container.resize(800, 600);
+        store->viewer->attach(container);
+        project->selectedChangeID.set("f:new.txt");
+        store->followSelectedChange(*project);
+        ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "new.txt"; }));
+        const auto& editor = store->viewer->editor;
+        QString typed = "new";
+        for (const QStringList& step : steps) {
+            SCOPED_TRACE((isStaging ? "staging: " : "") + step.join(' ').toStdString());
+            for (const char* word : {" one", " two"}) {
+                editor->change(0, [&] {
+                    const TextPosition end{0, int(typed.size())};
+                    return QList{editor->edit({end, end, word}, EditorSession::Kind::typing, {end, end})};
+                });
+                typed += word;
+                ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
+                if (word == QByteArray(" one")) repository.git(step);
+                refresh();
+                // Without the staging area an added file is as new as an unknown one.
+                const QString version = (isStaging ? ":0:" : "HEAD:") + QString("new.txt");
+                const bool isKept = repository.status({"cat-file", "-e", version}) == 0;
+                const std::optional<QByteArray> kept = isKept ? std::optional((repository.git({"show", version}) + '\n').toUtf8()) : std::nullopt;
+                EXPECT_TRUE(waitFor([&] { return !store->viewer->isLoading && editor && editor->base == kept; }));
+                ASSERT_TRUE(editor);
+                EXPECT_EQ(editor->lines().first(), typed);
+            }
+        }
+    }
+}
+
 TEST_F(Viewing, RemembersFortyFiles) {
     Project& project = add("/some/where");
     for (int i = 0; i < 41; i++) store->noteRecent(QString::number(i), project);

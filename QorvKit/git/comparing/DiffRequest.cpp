@@ -61,7 +61,7 @@ std::optional<QString> submoduleAt(const DiffRequest& request) {
     return entry.startsWith("160000 ") ? std::optional(entry.section(' ', 1, 1).first(7)) : std::nullopt;
 }
 
-Document loadFile(const DiffRequest& request) {
+Document loadFile(const DiffRequest& request, const EditLimits& limits) {
     const Location file = request.root.child(request.path);
     SideBytes side = readWorkingFile(file, LinkContents::Target, limitFor(request.path));
     if (side.state == SideBytes::State::failed) return failed(say("The file could not be read", "无法读取文件"), request, side.problem);
@@ -81,7 +81,7 @@ Document loadFile(const DiffRequest& request) {
     if (tooLarge) return message(say("File too large to display", "文件过大，无法显示"), byteCountText(side.size));
 
     const LanguageSpec& language = LanguageSpec::forPath(request.path);
-    auto [text, editing] = editableSide(side, language, file, {});
+    auto [text, editing] = editableSide(side, language, file, {}, limits);
     auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), text, QList<Hunk>(), language);
     document->isPlainFile = true;
     document->editing = editing;
@@ -218,7 +218,7 @@ QString sameBytesNote(const DiffRequest& request) {
 }
 
 Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const SideBytes& rightSide, DiffDocument::Form form,
-                      Git::EarlyDiff* early) {
+                      Git::EarlyDiff* early, const EditLimits& limits) {
     const std::optional<QByteArray> right = rightSide.ifRead();
     const LanguageSpec& language = LanguageSpec::forPath(request.path);
     const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source) && right;
@@ -228,7 +228,7 @@ Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left
     auto buildRight = [&]() -> std::pair<std::shared_ptr<TextBuffer>, std::optional<EditInfo>> {
         if (form == DiffDocument::Form::stripped)
             return {readOnlySide(right, language), EditInfo{.readOnlyReason = say("Shown without what a filter strips · read-only", "不含过滤器去掉的内容 · 只读")}};
-        if (isWorkingFile) return editableSide(rightSide, language, request.root.child(request.path), left);
+        if (isWorkingFile) return editableSide(rightSide, language, request.root.child(request.path), left, limits);
         return {readOnlySide(right, language), std::nullopt};
     };
     auto [leftText, built, found] = inParallel([&] { return readOnlySide(left, language); }, buildRight,
@@ -339,7 +339,7 @@ Document nothingOnEitherSide(const DiffRequest& request) {
     return message(say("Nothing to show", "没有可显示的内容"), say("The file does not exist on either side.", "文件在两侧都不存在。"));
 }
 
-Document compare(const DiffRequest& request, const Comparison& comparison) {
+Document compare(const DiffRequest& request, const Comparison& comparison, const EditLimits& limits) {
     using State = SideBytes::State;
     const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source);
     auto [left, right, conversions, early] = isWorkingFile ? readWithWorkingFile(request, comparison) : readKept(request, comparison);
@@ -383,7 +383,7 @@ Document compare(const DiffRequest& request, const Comparison& comparison) {
     if (left.isBinary() || right.isBinary() || isKnownBinary(request.path))
         return message(say("Binary file changed", "二进制文件有变化"), sizes(left, right));
     if (tooLarge) return message(say("File too large to diff", "文件过大，无法比较"), byteCountText(std::max(left.size, right.size)));
-    Document document = compareTexts(request, left.ifRead(), right, form, early.get());
+    Document document = compareTexts(request, left.ifRead(), right, form, early.get(), limits);
     document->form = form;
     return document;
 }
@@ -411,9 +411,9 @@ std::pair<QString, QString> DiffRequest::titles() const {
     return comparison ? std::pair(comparison->leftTitle, comparison->rightTitle) : std::pair<QString, QString>();
 }
 
-std::shared_ptr<DiffDocument> DiffRequest::load() const {
+std::shared_ptr<DiffDocument> DiffRequest::load(const EditLimits& limits) const {
     const auto comparison = describe(*this);
-    Document document = comparison ? compare(*this, *comparison) : loadFile(*this);
+    Document document = comparison ? compare(*this, *comparison, limits) : loadFile(*this, limits);
     std::tie(document->leftTitle, document->rightTitle) = titles();
     return document;
 }

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "diff/DiffDocument.h"
+#include "git/comparing/EditLimits.h"
 #include "git/status/FileChange.h"
 #include "platform/files/location.h"
 
@@ -46,7 +47,7 @@ struct DiffRequest {
 
     // Reads everything afresh. Never fails: whatever is wrong becomes a message in the document. Blocks.
     std::pair<QString, QString> titles() const;    // of both sides
-    std::shared_ptr<DiffDocument> load() const;
+    std::shared_ptr<DiffDocument> load(const EditLimits& limits = {}) const;
 
     bool operator==(const DiffRequest&) const = default;
 };

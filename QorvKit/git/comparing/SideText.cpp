@@ -9,7 +9,7 @@ namespace qorv {
 
 namespace {
 
-constexpr qsizetype mostColoured = 4 << 20, longestEditedLine = 6000;
+constexpr qsizetype mostColoured = 4 << 20;
 
 // What forbids editing whatever the file holds.
 std::optional<QString> fileProblem(const Location& file, std::optional<SideBytes::Access> access) {
@@ -23,14 +23,13 @@ std::optional<QString> fileProblem(const Location& file, std::optional<SideBytes
     return {};
 }
 
-bool isTooLong(const QString& line) { return isLongerInUTF8(line, longestEditedLine); }
-
 }  // namespace
 
-std::optional<QString> textProblem(const QByteArray& bytes, const std::optional<EditableText>& text) {
-    if (bytes.size() > mostEditedBytes) return say("Larger than 4 MB · read-only", "文件超过 4 MB · 只读");
+std::optional<QString> textProblem(const QByteArray& bytes, const std::optional<EditableText>& text, const EditLimits& limits) {
+    if (bytes.size() > limits.bytes) return say("Larger than 4 MB · read-only", "文件超过 4 MB · 只读");
     if (!text) return say("Its encoding cannot be written back exactly · read-only", "编码无法原样写回 · 只读");
-    if (std::ranges::any_of(text->lines, isTooLong)) return say("Has lines too long to edit · read-only", "有过长的行 · 只读");
+    if (std::ranges::any_of(text->lines, [&](const QString& line) { return isLongerInUTF8(line, limits.lineBytes); }))
+        return say("Has lines too long to edit · read-only", "有过长的行 · 只读");
     return {};
 }
 
@@ -42,13 +41,13 @@ std::shared_ptr<TextBuffer> readOnlySide(const std::optional<QByteArray>& bytes,
 }
 
 std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const SideBytes& side, const LanguageSpec& language, const Location& file,
-                                                              const std::optional<QByteArray>& base) {
+                                                              const std::optional<QByteArray>& base, const EditLimits& limits) {
     const QByteArray& bytes = side.bytes;
     auto readOnly = [&](const QString& reason) { return std::pair(readOnlySide(bytes, language), EditInfo{.readOnlyReason = reason}); };
 
     if (auto problem = fileProblem(file, side.access)) return readOnly(*problem);
-    auto text = bytes.size() > mostEditedBytes ? std::nullopt : EditableText::decode(bytes);
-    if (auto problem = textProblem(bytes, text)) return readOnly(*problem);
+    auto text = bytes.size() > limits.bytes ? std::nullopt : EditableText::decode(bytes);
+    if (auto problem = textProblem(bytes, text, limits)) return readOnly(*problem);
 
     auto buffer = std::make_shared<TextBuffer>(std::move(text->lines));
     Highlighter::Highlighted colours = Highlighter::highlightLinesWithStates(buffer->lines, language);

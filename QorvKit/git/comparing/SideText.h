@@ -4,6 +4,7 @@
 
 #include "diff/DiffDocument.h"
 #include "diff/EditableText.h"
+#include "git/comparing/EditLimits.h"
 #include "git/comparing/SideBytes.h"
 #include "platform/files/location.h"
 
@@ -13,10 +14,8 @@
 
 namespace qorv {
 
-// Files above this size are only read: 4 MiB.
-inline constexpr qint64 mostEditedBytes = 4 << 20;
 // Why a text may not be edited, wherever it stands; none: it may. `text` is what `bytes` decode to.
-std::optional<QString> textProblem(const QByteArray& bytes, const std::optional<EditableText>& text);
+std::optional<QString> textProblem(const QByteArray& bytes, const std::optional<EditableText>& text, const EditLimits& limits);
 
 // A side that is never edited. Bytes that are no text in any encoding still give one, with repairs.
 std::shared_ptr<TextBuffer> readOnlySide(const std::optional<QByteArray>& bytes, const LanguageSpec& language);
@@ -24,6 +23,6 @@ std::shared_ptr<TextBuffer> readOnlySide(const std::optional<QByteArray>& bytes,
 // The file's own side, `side` being what it holds now and `base` the other side. When it may not be edited, the
 // information says why, and the text is that of a read-only side.
 std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const SideBytes& side, const LanguageSpec& language, const Location& file,
-                                                              const std::optional<QByteArray>& base);
+                                                              const std::optional<QByteArray>& base, const EditLimits& limits);
 
 }  // namespace qorv

@@ -92,6 +92,10 @@ IndexSnapshot entriesToMove(const QString& from, const QString& to, const Locati
 
 }  // namespace
 
+QString movedPath(const QString& path, const QString& from, const QString& to) {
+    return path == from || path.startsWith(from + '/') ? to + path.sliced(from.size()) : path;
+}
+
 Record move(const QString& from, const QString& to, const Location& repo) {
     if (from == to) throw Failure{{say("The new path is the same as the old one.", "新路径和原来的一样。")}};
     const auto present = stamps({from, to}, repo);

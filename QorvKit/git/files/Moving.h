@@ -11,6 +11,8 @@ namespace qorv::WorkingTree {
 
 // Never replaces anything. What the index has of it moves along; missing folders are made.
 Record move(const QString& from, const QString& to, const Location& repo);
+// Where a path leads when `from` has become `to`, be it a folder above.
+QString movedPath(const QString& path, const QString& from, const QString& to);
 
 // For the text field in which people type the new path.
 QString normalizedPath(const QString& text);

@@ -57,7 +57,7 @@ View ChangedFiles::rows(const QList<ChangeRow>& rows) {
         .title = say("Changes", "变更"),
         .home = Home::First,
         .onKey = [this, rows](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row, rows); },
-        .onClick = onClick,
+        .onClick = onShow,
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },
         .menu = [this](const ChangeRow& row) { return menu(row); },
         .dragURLs = dragURLs,
@@ -84,6 +84,7 @@ std::function<View(const ChangeRow&)> ChangedFiles::rowContent() const {
 bool ChangedFiles::handleKey(const InputEvent& event, const ChangeRow* current, const QList<ChangeRow>& rows) const {
     if ((onKey && onKey(event)) || folders().handleKey(event, current, rows)) return true;
     if (event.key == Key::Return) {
+        if (current && onShow) onShow(*current);
         store->viewer->focus();
         return true;
     }
@@ -96,6 +97,7 @@ void ChangedFiles::open(const ChangeRow& row) const { row.file() ? store->viewer
 
 void ChangedFiles::showDiff(const ChangeRow& row) const {
     (*project.*selection).set(row.id);
+    if (onShow) onShow(row);
     store->viewer->focus();
 }
 

@@ -18,7 +18,7 @@ struct ChangedFiles : Component {
     Observed<std::optional<QString>> Project::* selection;
     View whenEmpty;                                // without any change
     Action onSelect;                               // the selection has moved, whoever moved it
-    std::function<void(const ChangeRow&)> onClick = {};
+    std::function<void(const ChangeRow&)> onShow = {};             // somebody asks for it, be it selected already
     Binding<QSet<QString>> multiSelection = {};    // unbound: one row at a time
     // With ticks, both are given.
     std::function<Inclusion(const ChangeRow&)> inclusion = {};

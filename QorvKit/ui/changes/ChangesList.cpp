@@ -6,9 +6,9 @@
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
 #include "settings/RegionSettings.h"
-#include "settings/ViewerSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
+#include "store/ComparingShown.h"
 #include "store/committing/CommitProblems.h"
 #include "store/rewriting/Conflicts.h"
 #include "ui/changes/ChangedFiles.h"
@@ -46,7 +46,9 @@ View ChangesList::files() {
         .selection = &Project::selectedChangeID,
         .whenEmpty = emptyState(),
         .onSelect = [this] { store->followSelectedChange(*project); },
-        .onClick = [this](const ChangeRow& row) { compare(row); },
+        .onShow = [this](const ChangeRow& row) {
+            if (const auto* change = row.file()) compareShown(*change, *project, *store);
+        },
         .multiSelection = project->selectedChangeIDs,
         .inclusion = [this](const ChangeRow& row) { return project->changes.shown->inclusion(row); },
         .onToggleInclusion = [this](const ChangeRow& row) { store->toggleIncluded(row, *project); },
@@ -54,14 +56,6 @@ View ChangesList::files() {
         .actions = [this](const ChangeRow& row) { return actions(row); },
         .dragURLs = [this](const ChangeRow& row) { return project->existingFiles(store->actionChanges(row, *project)); },
     };
-}
-
-// A file that was opened and typed in stays as it is while the list follows it; whoever clicks on its change wants to compare.
-void ChangesList::compare(const ChangeRow& row) const {
-    const auto* change = row.file();
-    const auto& shown = store->viewer->request.peek();
-    const bool isAlone = change && shown && shown->path == change->path && shown->root == project->url && std::holds_alternative<DiffRequest::File>(shown->source);
-    if (isAlone) store->viewer->open(project->diffRequest(*change, store->settings.viewer.ignoreWhitespace.peek()));
 }
 
 bool ChangesList::handleKey(const InputEvent& event) const {

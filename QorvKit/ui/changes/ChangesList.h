@@ -22,7 +22,6 @@ struct ChangesList : Component {
     View banner() const;
     View filesAndComposer(QSizeF room);
     View files();
-    void compare(const ChangeRow&) const;
     bool handleKey(const InputEvent&) const;
     Menu actions(const ChangeRow&) const;
     Menu conflictItems(const QStringList& paths) const;

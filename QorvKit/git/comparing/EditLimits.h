@@ -1,0 +1,18 @@
+// Files beyond these are only read: nobody edits them by hand, and every key would take long.
+
+#pragma once
+
+#include <QStringList>
+
+namespace qorv {
+
+inline constexpr qint64 mostEditedBytes = 4 << 20;
+
+struct EditLimits {
+    qint64 bytes = mostEditedBytes, lineBytes = 6000;          // in UTF-8
+
+    // None where a text that was typed here is beyond them already: else nobody could take away again what he has pasted.
+    static EditLimits with(const QStringList& typed);
+};
+
+}  // namespace qorv
