@@ -68,7 +68,6 @@ void AppStore::showSelectedComparisonFile(Project& project) {
     const FileChange change = *found;
     if (project.browsedPath.peek() != change.path) project.browsedPath.set({});
     showComparedFile(change, *comparison, project);
-    noteRecent(change.path, project);
 }
 
 }  // namespace qorv

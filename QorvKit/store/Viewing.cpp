@@ -87,11 +87,14 @@ bool AppStore::isShown(const QString& path, const Location& root) const {
 
 // `stamp` changes with the other side of the comparison.
 void AppStore::show(const DiffRequest& request, const std::optional<QString>& stamp) {
-    if (viewer->request.peek() == request) {
-        viewer->refresh(stamp);
-    } else {
-        viewer->display(request, {}, isShown(request.path, request.root));
-    }
+    if (viewer->request.peek() == request) return viewer->refresh(stamp);
+    const bool isOther = !isShown(request.path, request.root);
+    viewer->display(request, {}, !isOther);
+    auto* project = selectedProject();
+    if (!isOther || !project) return;
+    // Also when it shows by itself, as the first change after a start does: who goes on from there may want to come back.
+    if (!selectionTimer.running()) noteRecent(request.path, *project);
+    revealInTreeIfFollowing(request.path, *project);
 }
 
 void AppStore::showWorkingTreeChange(const FileChange& change, const Project& project) {
@@ -230,13 +233,17 @@ void AppStore::select(Project& project) {
     updateViewer();
 }
 
-// A held arrow key runs through dozens of projects: of those only the one where it stops is read.
+// A held arrow key runs through dozens of projects: of those only the one where it stops is read, and its file noted as shown.
 void AppStore::readSelected(Project& project) {
     constexpr auto pause = 150ms;
     const double now = seconds();
     if (now - std::exchange(selectedAt, now) > std::chrono::duration<double>(pause).count()) return project.refresh();
     selectionTimer = after(pause, [this] {
-        if (auto* selected = selectedProject()) selected->refresh();
+        auto* selected = selectedProject();
+        if (!selected) return;
+        selected->refresh();
+        const auto& shown = viewer->request.peek();
+        if (shown && shown->root == selected->url && selected->tab.peek() == ProjectTab::changes) noteRecent(shown->path, *selected);
     });
 }
 
@@ -264,7 +271,6 @@ void AppStore::followSelectedChange(Project& project) {
     const bool isInHand = isStaged(*change) && viewer->isEdited(project.url, change->path) && focusedListID() != "list";
     if (isInHand) show(requestForEdited(change->path, project, settings.viewer.ignoreWhitespace.peek()), project.status.peek().headOID);
     else showWorkingTreeChange(*change, project);
-    noteRecent(change->path, project);
     revealInTreeIfFollowing(change->path, project);
 }
 

@@ -1,4 +1,5 @@
 #include "model/ViewerModel.h"
+#include "settings/ProjectSettings.h"
 #include "store/search/Search.h"
 #include "store/store_fixture.h"
 
@@ -79,6 +80,35 @@ TEST_F(QuickOpen, GoesBackToTheFileBefore) {
     EXPECT_EQ(model.selected.peek(), 0);
     model.moveSelection(-11);
     EXPECT_EQ(model.selected.peek(), 1);
+}
+
+// Nobody has picked them: the first change after a start, and after a commit that has taken all the others.
+TEST_F(QuickOpen, GoesBackToAFileThatShowedByItself) {
+    store->settings.projects.followFile.set(true);
+    for (auto name : {"a.txt", "b.txt"}) repository.write(name, "1\n");
+    repository.commit("All");
+    repository.write("a.txt", "2\n");
+    Project& project = open(repository);
+    EXPECT_EQ(project.treeSelectedID.peek(), "f:a.txt");
+    store->openFile("b.txt", project);
+    Search::toggleQuickOpen(*store, Scope::recent);
+    EXPECT_THAT(shown(), ElementsAre("b.txt", "a.txt"));
+    EXPECT_EQ(model.selected.peek(), 1);
+    Search::toggleQuickOpen(*store, Scope::recent);
+
+    store->closeViewer();
+    Search::toggleQuickOpen(*store, Scope::recent);
+    EXPECT_EQ(model.selected.peek(), 0);           // the last one is not in sight any more
+    Search::toggleQuickOpen(*store, Scope::recent);
+
+    project.selectedChangeID.set("f:a.txt");
+    store->followSelectedChange(project);
+    repository.git({"commit", "-qam", "Two"});
+    ASSERT_TRUE(waitFor([&] { return project.allChanges().isEmpty() && !store->viewer->request.peek(); }));
+    repository.write("b.txt", "2\n");
+    ASSERT_TRUE(waitFor([&] { return store->viewer->request.peek().has_value(); }));
+    EXPECT_EQ(store->recent.first().path, "b.txt");
+    EXPECT_EQ(project.treeSelectedID.peek(), "f:b.txt");
 }
 
 TEST_F(QuickOpen, ChangesItsScopeWhileOpen) {

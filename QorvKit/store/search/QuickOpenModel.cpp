@@ -46,6 +46,12 @@ QList<Item> recentFiles(const AppStore& store, const Project& selected, bool ofA
     return items.first(std::min<qsizetype>(items.size(), mostRecent));
 }
 
+bool isShown(const AppStore& store, const QuickOpenModel::File& file) {
+    const auto& shown = store.viewer->request.peek();
+    const auto* project = store.project(file.projectID);
+    return shown && project && shown->path == file.path && shown->root == project->url;
+}
+
 }  // namespace
 
 // Prepared for searches by their numbers, so that equal texts stay apart.
@@ -159,8 +165,7 @@ void QuickOpenModel::rebuild() {
     // The first letter is not to wait for the list of files.
     ranking.replace(weak_from_this(), [project = project->shared_from_this()]() -> Task<> { co_await project->searchableFiles(); });
     const QList<Item> recent = recentFiles(*kept, *project, scope.peek() == Scope::recent);
-    // The first of the recent files is the one that is shown already.
-    const bool goesBack = scope.peek() == Scope::recent && recent.size() > 1;
+    const bool goesBack = scope.peek() == Scope::recent && recent.size() > 1 && isShown(*kept, std::get<File>(recent.first()));
     show(recent, goesBack ? 1 : 0);
 }
 
