@@ -14,6 +14,7 @@
 #include "platform/processes/interrupt.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/timers.h"
+#include "platform/tasks/until.h"
 #include "platform/text/language.h"
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
@@ -45,6 +46,10 @@ struct Branch : std::enable_shared_from_this<Branch> {
         });
     }
 };
+
+Task<> waitFor(ViewerModel* viewer) {
+    co_await until([&] { return !*viewer->isLoading; });
+}
 
 Task<int> countBranches(Location repo) {
     const auto refs = co_await background([=] { return Git::refs(repo); });

@@ -3,8 +3,10 @@
 #include "platform/files/files.h"
 #include "platform/processes/process.h"
 #include "platform/tasks/briefly.h"
+#include "platform/tasks/observe.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/timers.h"
+#include "platform/tasks/until.h"
 #include "support/application.h"
 
 #include <gtest/gtest.h>
@@ -191,6 +193,23 @@ TEST(Errand, GoesWithAllThatComesOfIt) {
         EXPECT_EQ(each.matter, asked.matter);
     }
     EXPECT_FALSE(Errand::current().isSameAs(asked));
+TEST(Tasks, WaitUntilObservedValuesSaySo) {
+    application();
+    Observed<int> count = 0;
+    int asked = 0;
+    QStringList log;
+    Job job = spawn([&]() -> Task<> {
+        co_await until([&] { return ++asked, *count > 1; });
+        log << "held";
+        if (!co_await until([&] { return *count > 9; }, 20ms)) log << "gave up";
+    });
+    for (int value : {1, 2}) {
+        EXPECT_TRUE(waitFor([&, value] { return asked == value; }));
+        count.set(value);
+    }
+    ASSERT_TRUE(waitFor([&] { return !job.running(); }));
+    EXPECT_EQ(log, QStringList({"held", "gave up"}));
+    EXPECT_EQ(asked, 3);                           // not again while nothing changes
 }
 
 TEST(Together, GivesAllResultsInTheOrderOfTheCall) {
