@@ -1,6 +1,7 @@
 #include "remote/SSHSession.h"
 
 #include "platform/files/paths.h"
+#include "platform/processes/trace.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -91,7 +92,10 @@ QString SSHSession::gitCommand(const GitCommand& command, const QString& folderP
 }
 
 SSHReply SSHSession::git(const GitCommand& command, const QString& folderPath, const SSHTarget& target, const std::optional<QByteArray>& input) {
-    return runGitScript(gitCommand(command, folderPath), target, input);
+    Trace trace(target.address() + ':' + folderPath, QStringList("git") + command.arguments);
+    const SSHReply reply = runGitScript(gitCommand(command, folderPath), target, input);
+    trace.ended(reply.status);
+    return reply;
 }
 
 SSHReply SSHSession::runGitScript(const QString& script, const SSHTarget& target, const std::optional<QByteArray>& input) {
@@ -115,9 +119,15 @@ QList<SSHReply> SSHSession::runTogether(const QStringList& scripts, const SSHTar
 }
 
 QList<SSHReply> SSHSession::gitTogether(const QList<GitCommand>& commands, const QString& folderPath, const SSHTarget& target) {
-    QStringList scripts;
-    for (const GitCommand& command : commands) scripts.append(gitCommand(command, folderPath));
-    return runTogether(scripts, target);
+    QStringList scripts, words;
+    for (const GitCommand& command : commands) {
+        scripts.append(gitCommand(command, folderPath));
+        words += QStringList("git") + command.arguments + QStringList("&");
+    }
+    Trace trace(target.address() + ':' + folderPath, words);
+    const auto replies = runTogether(scripts, target);
+    trace.ended(0);
+    return replies;
 }
 
 QList<Location> SSHSession::findRepositories(const Location& folder, int depth) {

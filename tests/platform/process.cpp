@@ -4,6 +4,7 @@
 #include "platform/tasks/stop.h"
 #include "support/application.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <QFile>
@@ -90,6 +91,18 @@ TEST(Process, HandsOverArgumentsFolderAndVariablesAsTheyAre) {
                                 .folder = folder.path(),
                                 .environment = {{"NAME", "a=b"}}});
     EXPECT_EQ(result.out, "it's *||-n|a=b|" + folder.path().toUtf8() + "|2|");      // PWD is the shell's own
+}
+
+TEST(Process, IsTracedWithoutPasswords) {
+    const auto told = [](const char* wanted) {
+        qputenv("QORV_TRACE", wanted);
+        testing::internal::CaptureStderr();
+        process::run({.program = "/bin/sh", .args = {"-c", "exit 3", "https://ann:secret@host/x"}, .folder = "/tmp", .environment = processEnvironment()});
+        qunsetenv("QORV_TRACE");
+        return testing::internal::GetCapturedStderr();
+    };
+    EXPECT_EQ(told("0"), "");
+    EXPECT_THAT(told("1"), testing::EndsWith("exit 3    /tmp$ /bin/sh -c 'exit 3' https://ann:•••@host/x\n"));
 }
 
 TEST(Process, SaysWhatIsMissing) {

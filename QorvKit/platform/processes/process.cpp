@@ -5,6 +5,7 @@
 #include "platform/processes/helpers.h"
 #include "platform/processes/interrupt.h"
 #include "platform/processes/spawn.h"
+#include "platform/processes/trace.h"
 #include "platform/tasks/mainthread.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
@@ -203,6 +204,14 @@ class Exchange {
     char buffer[65536];
 };
 
+template <class... A>
+Output traced(const Spawn& spawn, A&&... how) {
+    Trace trace(spawn.folder, QStringList(spawn.program) + spawn.args);
+    Output ended = Exchange(spawn, std::forward<A>(how)...).finish();
+    trace.ended(ended.exit.status, ended.exit.signal);
+    return ended;
+}
+
 qsizetype sizeOf(const Descriptor& file) {
     struct stat info {};
     fstat(file.get(), &info);
@@ -252,12 +261,12 @@ Output run(const Spawn& spawn) {
     checkStop();
     QByteArray out;
     bool cut = false;
-    Output result = Exchange(spawn, [&](QByteArrayView piece) {
+    Output result = traced(spawn, [&](QByteArrayView piece) {
         qsizetype room = spawn.keep < 0 ? piece.size() : spawn.keep - out.size();
         if (room < piece.size()) cut = true;
         out.append(piece.first(std::min(room, piece.size())));
         return true;
-    }).finish();
+    });
     result.out = std::move(out);
     result.cut = cut;
     return telling(spawn, std::move(result));
@@ -266,7 +275,7 @@ Output run(const Spawn& spawn) {
 Output runToItsEnd(const Spawn& spawn) {
     checkStop();
     const Descriptor input = fileInMemory(spawn.input), output = fileInMemory(), errors = fileInMemory();
-    Output result = Exchange(spawn, Standard{.input = input.get(), .output = output.get(), .errors = errors.get()}).finish();
+    Output result = traced(spawn, Standard{.input = input.get(), .output = output.get(), .errors = errors.get()});
     const qsizetype size = sizeOf(output);
     result.cut = spawn.keep >= 0 && size > spawn.keep;
     result.out = readAt(0, result.cut ? spawn.keep : size, output);
@@ -276,7 +285,7 @@ Output runToItsEnd(const Spawn& spawn) {
 
 Output stream(const Spawn& spawn, const std::function<bool(QByteArrayView)>& onChunk) {
     checkStop();
-    return telling(spawn, Exchange(spawn, onChunk).finish());
+    return telling(spawn, traced(spawn, onChunk));
 }
 
 void launch(const Spawn& spawn, std::function<void(Exit, QByteArray errTail)> ended) {
