@@ -208,6 +208,19 @@ TEST_F(Keys, MonitorsComeFirstAndAnOpenCompositionBeforeThem) {
     EXPECT_EQ(asked, QStringList{u"older"_qs});
 }
 
+// The last word is still underlined when somebody commits, searches or answers with it.
+TEST_F(Keys, WordsBeingComposedAreKeptByTheKeyOrClickThatNeedsThem) {
+    commands = {{u"⌘↩"_qs, true}};
+    QStringList seen;
+    EventMonitor asks(InputEvent::KeyDown | InputEvent::MouseDown, [&](const InputEvent&) { return seen += field->text(), false; });
+    giveFocus(field);
+    robot::compose(u"你"_qs);
+    EXPECT_EQ(press(u"⌘↩"_qs).size(), 1);
+    robot::compose(u"好"_qs);
+    robot::click(window.get(), {300, 50});         // elsewhere
+    EXPECT_EQ(seen, (QStringList{u"你"_qs, u"你好"_qs}));
+}
+
 TEST_F(Keys, ClicksAreCountedBeyondTwoAndCarryTheirModifiers) {
     std::vector<int> counts;
     Mods mods;

@@ -193,6 +193,8 @@ TEST(Errand, GoesWithAllThatComesOfIt) {
         EXPECT_EQ(each.matter, asked.matter);
     }
     EXPECT_FALSE(Errand::current().isSameAs(asked));
+}
+
 TEST(Tasks, WaitUntilObservedValuesSaySo) {
     application();
     Observed<int> count = 0;

@@ -80,7 +80,7 @@ TEST_F(CommitPanels, CommitsFromTheKeyboard) {
 
     robot::compose("ni");                          // of an input method: its keys are its own
     EXPECT_EQ(project->commitMessage.peek(), "Second\na\u00A0:");
-    robot::compose("", "你");
+    robot::compose("你");                          // still underlined when it is committed
     press("⌘↩");
     ASSERT_TRUE(test::waitFor([&] { return !project->work->isCommitting.peek(); }));
     EXPECT_EQ(repository.git({"log", "-1", "--format=%B"}).trimmed(), "Second\na\u00A0:你");

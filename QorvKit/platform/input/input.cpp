@@ -61,6 +61,7 @@ class InputFilter : public QObject {
         if (event->type() == QEvent::InputMethod) return composition(receiver, static_cast<QInputMethodEvent&>(*event));
         if (!receiver->isWindowType()) return false;
         auto* window = static_cast<QWindow*>(receiver);
+        if (composing && endsComposition(*event)) keepComposed();
         if (isClickOrKey(event->type())) {
             const QPointer still(window);
             notePress(window, *event);
@@ -94,6 +95,22 @@ class InputFilter : public QObject {
     // Not moves and steps of the wheel: they come by the hundred, and a slow window would never catch up.
     static bool isClickOrKey(QEvent::Type type) {
         return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease || type == QEvent::KeyPress;
+    }
+
+    // A key that gets here is one that the input method did not want. Escape may still mean what is being composed.
+    static bool endsComposition(const QEvent& event) {
+        if (event.type() == QEvent::MouseButtonPress) return true;
+        const auto* key = event.type() == QEvent::KeyPress ? static_cast<const QKeyEvent*>(&event) : nullptr;
+        return key && !isModifierKey(*key) && key->key() != Qt::Key_Escape;
+    }
+
+    // The words that are still underlined are part of what is committed, searched or answered by the key or click.
+    void keepComposed() {
+        QGuiApplication::inputMethod()->commit();
+        if (!composing) return;
+        QInputMethodEvent kept;                    // not every input method does it by itself
+        kept.setCommitString(preedit);
+        if (QObject* focused = QGuiApplication::focusObject()) QCoreApplication::sendEvent(focused, &kept);
     }
 
     // Menus and the desktop's own dialogs are left to Qt: there Escape closes the panel, not the popup behind it.
@@ -135,7 +152,8 @@ class InputFilter : public QObject {
 
     // Qt's plugin for ibus keeps a text that was cancelled, and types it in when the keyboard leaves the field.
     void noteComposition(const QInputMethodEvent& event) {
-        const bool wasComposing = std::exchange(composing, !event.preeditString().isEmpty());
+        preedit = event.preeditString();
+        const bool wasComposing = std::exchange(composing, !preedit.isEmpty());
         composed |= composing;
         if (!wasComposing || composing || !event.commitString().isEmpty()) return;
         QMetaObject::invokeMethod(this, [this] { if (!composing) QGuiApplication::inputMethod()->reset(); }, Qt::QueuedConnection);
@@ -247,6 +265,7 @@ class InputFilter : public QObject {
         return dispatchKey(input, press);
     }
 
+    QString preedit;
     ClickCounter clicks;
     InputEvent lastPress;
     bool swallowedPress = false;
