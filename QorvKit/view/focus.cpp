@@ -2,10 +2,11 @@
 
 #include "platform/windows/focus.h"
 #include "platform/input/keytable.h"
+#include "platform/windows/keyboardnews.h"
 #include "platform/tasks/tasks.h"
 #include "platform/tasks/timers.h"
 #include "view/access.h"
-#include "view/node.h"
+#include "view/host.h"
 
 #include <QKeyEvent>
 
@@ -108,18 +109,19 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
         }
         return QWidget::event(event);
     }
-    // Qt opens menus there when the keyboard asks for one.
+    // Menus open there when the keyboard asks for one.
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override {
-        if (query == Qt::ImCursorRectangle && menuPlace) return QRectF(call(menuPlace), QSizeF(1, 1));
-        return QWidget::inputMethodQuery(query);
+        if (query != Qt::ImCursorRectangle) return QWidget::inputMethodQuery(query);
+        return menuPlace ? QRectF(call(menuPlace), QSizeF(1, 1)) : served();
     }
-    void focusInEvent(QFocusEvent* event) override { tell(true, event->reason()); }
-    void focusOutEvent(QFocusEvent* event) override { tell(false, event->reason()); }
 
    private:
-    void tell(bool has, Qt::FocusReason reason) {
-        if ((!has && isPassing(reason)) || std::exchange(hasKeyboard, has) == has || !onFocusChange) return;
-        call(onFocusChange, has);
+    // The frame of the control that it stands behind.
+    QRectF served() const {
+        const auto* host = dynamic_cast<const Host*>(parentWidget());
+        const Element* at = host ? host->elementOf(this) : nullptr;
+        while (at && at->children.size() < 2) at = at->parent;
+        return at ? at->frameInWindow().translated(-pos()) : QRectF(rect());
     }
 
     std::function<bool(const InputEvent&)> onKey;
@@ -127,7 +129,7 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
     Action onSelectAll;
     std::function<QPointF()> menuPlace;
     FocusWishes wishes;
-    bool hasKeyboard = false;
+    KeyboardNews news{*this, [this](bool has) { if (onFocusChange) call(onFocusChange, has); }};
 };
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "support.h"
 
 #include "platform/input/clipboard.h"
+#include "platform/windows/focus.h"
 #include "support/folder.h"
 #include "support/window.h"
 #include "view/focus.h"
@@ -98,6 +99,56 @@ TEST_F(InWindow, ListsHaveTheKeyboardUntilAnotherFieldTakesIt) {
     for (auto key : {"x", "⇥", "⌘A", "↩"}) robot::press(window.get(), key);
     EXPECT_EQ(keys, QStringList({"X", "Tab", "Return"}));
     EXPECT_TRUE(all);
+}
+
+// Qt tells nobody of it then, and two lists would look as if they had the keyboard.
+TEST_F(InWindow, TheKeyboardMovesAlsoWhileAnotherWindowIsInFront) {
+    struct Panel : Component {
+        QStringList* told;
+        Observed<bool>* hasSecond;
+        ListFocus first = {}, second = {};
+        View list(const char* name, const ListFocus& focus) {
+            return Text(name).onClick([&focus] { focus.take(); }).background(KeyCatcher{
+                .focus = focus, .name = name, .onKey = [](const InputEvent&) { return true; },
+                .onFocusChange = [this, name](bool has) { *told << QString(has ? "+" : "-") + name; }});
+        }
+        View body() { return VStack({list("one", first), *hasSecond ? list("two", second) : nothing}); }
+    };
+    QStringList told;
+    Observed<bool> hasSecond = true;
+    auto& host = show(Panel{.told = &told, .hasSecond = &hasSecond});
+    robot::click(window.get(), at("one"));
+    Window other({.size = {200, 100}, .leastSize = {100, 100}});
+    other.bringForward();
+    ASSERT_TRUE(test::waitFor([&] { return other.isActiveWindow(); }));
+    told.clear();
+    for (auto* keys : host.findChildren<QWidget*>("two")) giveFocus(keys);
+    EXPECT_EQ(told, (QStringList{"-one", "+two"}));
+    told.clear();
+    hasSecond.set(false);
+    host.settle();
+    EXPECT_EQ(told.value(0), "-two");              // while there is still somebody to be told
+    told.clear();
+    window->bringForward();
+    ASSERT_TRUE(test::waitFor([&] { return window->isActiveWindow(); }));
+    EXPECT_FALSE(told.contains("-two"));
+    window.reset();                                // which tells of the keyboard, too
+}
+
+// Nobody has touched the mouse: a button's menu belongs to it, and Shift+F10 opens that of the view with the keyboard.
+TEST_F(InWindow, MenusOfTheKeyboardOpenWhereItIs) {
+    const auto menu = [] { return Menu{{.title = "item", .run = [] {}}}; };
+    const KeyCatcher keys{.name = {}, .onKey = [&](const InputEvent& event) { return event.key == Key::Return && (popUpMenuAtMouse(menu()), true); }};
+    auto& host = show(VStack({Spacer(), Text("button").padding(20, 10).onClick([] {}).contextMenu(menu).background(keys)}));
+    for (auto* widget : host.findChildren<QWidget*>()) giveFocus(widget);
+    for (const char* pressed : {"↩", "⇧F10"}) {
+        press(pressed);
+        auto* opened = QApplication::activePopupWidget();
+        ASSERT_TRUE(opened) << pressed;
+        const QPointF place = opened->pos() - window->mapToGlobal(QPoint());
+        EXPECT_LT((place - at("button")).manhattanLength(), 80) << pressed;
+        opened->close();
+    }
 }
 
 // After a moment in which the program was busy. Its second click would be for a view whose model has gone.

@@ -10,10 +10,12 @@
 
 #include <QActionGroup>
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QCursor>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
+#include <QWindow>
 
 namespace qorv {
 
@@ -98,20 +100,41 @@ void popUp(Menu menu, QWidget* over, QPointF at, Condition isWanted) {
     });
 }
 
+static PointerPlace askedPlace() {
+    constexpr QPoint below(0, 4);
+    const auto* asking = currentEvent();
+    Window* window = asking && asking->type == InputEvent::KeyDown ? asking->window : nullptr;
+    QWidget* focused = focusedView(window);
+    if (!focused) return lastPointerPlace();
+    const QRect shown = focused->inputMethodQuery(Qt::ImCursorRectangle).toRect();
+    return {window, focused->mapTo(window, shown.bottomLeft() + below)};
+}
+
 void popUpMenuAtMouse(Menu menu) {
-    auto place = lastPointerPlace();
+    const auto place = askedPlace();
     if (place.window) return popUp(std::move(menu), place.window, place.pos);
     if (auto* window = keyWindow()) popUp(std::move(menu), window, window->mapFromGlobal(QPointF(QCursor::pos())));
 }
 
-MenuPlace::MenuPlace() : window(lastPointerPlace().window), pos(lastPointerPlace().pos) {}
+MenuPlace::MenuPlace() {
+    const auto asked = askedPlace();
+    window = asked.window;
+    pos = asked.pos;
+}
 
 void MenuPlace::popUp(Menu menu) const {
     if (window && window == keyWindow() && appActive()) qorv::popUp(std::move(menu), window, pos);
 }
 
+// As Qt does it for the Menu key, which many keyboards lack.
+static bool openMenuOfView(const Window& window) {
+    QContextMenuEvent asks(QContextMenuEvent::Keyboard, {}, {});
+    return focusedView(&window) && QCoreApplication::sendEvent(window.windowHandle(), &asks);
+}
+
 // Qt's own letters never work here: its question for shortcuts is answered by our filter.
 bool openMenu(Window& window, const Chord& pressed) {
+    if (pressed == Chord{functionKeyString(10), Mod::Shift}) return openMenuOfView(window);
     auto* bar = window.findChild<QMenuBar*>({}, Qt::FindDirectChildrenOnly);
     if (!bar || !bar->isVisible()) return false;
     for (QAction* menu : bar->actions()) {

@@ -5,11 +5,11 @@
 
 #include "platform/tasks/tasks.h"
 #include "platform/windows/focus.h"
+#include "platform/windows/keyboardnews.h"
 #include "ui/controls/TextColors.h"
 #include "view/focustoken.h"
 #include "view/view.h"
 
-#include <QFocusEvent>
 #include <QInputMethodEvent>
 #include <QPointer>
 
@@ -33,6 +33,7 @@ class TextWidget : public Base {
         dressed = std::move(now);
         const QString wanted = dressed.text;
         if (!composing && written() != wanted) write(wanted);
+        if (!composing) known = wanted;
         if (!composing && this->font() != dressed.font) this->setFont(dressed.font);
         this->setPlaceholderText(dressed.placeholder);
         if (this->accessibleName() != dressed.name) this->setAccessibleName(dressed.name);       // readers are told of it each time
@@ -47,21 +48,16 @@ class TextWidget : public Base {
     virtual void keyboardGiven() = 0;              // by a wish: where the caret goes
 
     void inputMethodEvent(QInputMethodEvent* event) override {
-        composing = !event->preeditString().isEmpty();
+        composing = true;                          // what changes on the way is told at the end
         Base::inputMethodEvent(event);
-        if (!composing) tell();
+        composing = !event->preeditString().isEmpty();
+        if (composing) return;
+        giveWay();
+        tell();
     }
     void showEvent(QShowEvent* event) override {
         Base::showEvent(event);
         takeKeyboardSoon();
-    }
-    void focusInEvent(QFocusEvent* event) override {
-        Base::focusInEvent(event);
-        if (dressed.onFocusChange) dressed.onFocusChange(true);
-    }
-    void focusOutEvent(QFocusEvent* event) override {
-        Base::focusOutEvent(event);
-        if (dressed.onFocusChange && !isPassing(event->reason())) dressed.onFocusChange(false);
     }
 
     bool composing = false;
@@ -70,7 +66,14 @@ class TextWidget : public Base {
     void tell() {
         if (composing || this->signalsBlocked() || written() == dressed.text.get()) return;
         FocusToken::next();                        // whoever types stays here: ends older wishes
-        dressed.text.set(written());
+        known = written();
+        dressed.text.set(known);
+    }
+
+    // What was taken off the text's beginning while somebody composed at its end goes here, too: a message that is committed by then.
+    void giveWay() {
+        const QString now = dressed.text.get(), mine = written();
+        if (now != known && known.endsWith(now) && mine.startsWith(known)) write(now + mine.sliced(known.size()));
     }
 
     void takeKeyboardSoon() {
@@ -82,8 +85,10 @@ class TextWidget : public Base {
     }
 
     Dress dressed{.text = {}, .font = {}, .placeholder = {}, .name = {}, .focusToken = {}, .onFocusChange = {}};
+    QString known;                                 // the view's text when it was last the same as ours
     FocusWishes wishes;
     bool wantsKeyboard = false;
+    KeyboardNews news{*this, [this](bool has) { if (dressed.onFocusChange) dressed.onFocusChange(has); }};
 };
 
 }  // namespace qorv
