@@ -48,8 +48,17 @@ std::optional<int> ViewerModel::nextChange(int direction) const {
     return {};
 }
 
+static QString toldTick(Inclusion tick) {
+    switch (tick) {
+        case Inclusion::on: return say("ticked", "已勾选");
+        case Inclusion::mixed: return say("partly ticked", "部分勾选");
+        case Inclusion::off: break;
+    }
+    return say("not ticked", "未勾选");
+}
+
 // What stood there and what stands there now, since a reader comes past the removed lines nowhere else.
-static QString toldChange(int index, const DiffDocument& document) {
+static QString toldChange(int index, const DiffDocument& document, const std::optional<CommitTicks>& ticks) {
     static constexpr int most = 5;
     const auto& hunk = document.hunks[index];
     const auto part = [](const QString& what, const QStringList& lines, int start, int count) {
@@ -59,6 +68,7 @@ static QString toldChange(int index, const DiffDocument& document) {
         return what + told.join('\n');
     };
     QStringList parts{fill(say("Change %1 of %2", "第 %1 处变更，共 %2 处"), index + 1, int(document.hunks.size())),
+                      ticks ? toldTick(ticks->inclusionOf(hunk)) : QString(),
                       part(say("removed: ", "删除："), document.left->lines, hunk.leftStart, hunk.leftCount),
                       part(say("added: ", "新增："), document.right->lines, hunk.rightStart, hunk.rightCount)};
     parts.removeAll(QString());
@@ -67,7 +77,7 @@ static QString toldChange(int index, const DiffDocument& document) {
 
 void ViewerModel::focusChange(int hunk) {
     setFocusedHunk(hunk);
-    view::announce(container, toldChange(hunk, **document));
+    view::announce(container, toldChange(hunk, **document, container->canvas->commitTicks));
     detachedFromFocus = false;
     placeCaretAtHunk(hunk);
     container->scrollToX(0);

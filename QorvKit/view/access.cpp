@@ -23,6 +23,7 @@ struct ExpandedTrait : TraitOf<ExpandedTrait> {
     bool on;
 };
 struct ServingTrait : TraitOf<ServingTrait> {};
+struct TellingTrait : TraitOf<TellingTrait> {};
 struct WholeTrait : TraitOf<WholeTrait> {
     explicit WholeTrait(QString name) : name(std::move(name)) {}
     QString name;
@@ -45,6 +46,10 @@ bool addText(const Element& e, QStringList& texts) {
 QString textOfRow(const Element& row) {
     QStringList texts;
     eachVisible(row, [&](const Element& inner) {
+        if (inner.node().trait<TellingTrait>()) {
+            texts.append(textInside(inner));
+            return false;
+        }
         const bool isButton = isClickable(inner) && inner.size != row.size;        // else it is the row's own click
         if (isButton || inner.node().trait<CheckedTrait>() || inner.node().trait<ExpandedTrait>()) return false;
         return !addText(inner, texts);
@@ -130,6 +135,8 @@ std::vector<Spoken> spoken(Element& root) {
     });
     return list;
 }
+
+View tellingOfRow(View button) { return with<TellingTrait>(std::move(button)); }
 
 View partsOf(View control, const QString& name) { return with<WholeTrait>(std::move(control), name); }
 

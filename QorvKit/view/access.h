@@ -43,6 +43,9 @@ struct KeysOfPainted {
 View servingField(View selectedRow);
 Element* rowServingField(Element& root);
 
+// A button that shows something of its row, as that with a project's branch does: it is read with the row. All others are not.
+View tellingOfRow(View button);
+
 // A control of several parts, each read out with the name of the whole: "Appearance: Dark".
 View partsOf(View control, const QString& name);
 QString nameOfWhole(const Element& part);          // empty: it stands for itself

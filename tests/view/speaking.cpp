@@ -76,6 +76,12 @@ TEST_F(Speaking, TellsWhatHasTheKeyboard) {
                                  expected("two 2", Role::CheckBox) + " open", expected("Log", Role::List), expected("Describe", Role::Button), expected("Fonts", Role::Item)}));
 }
 
+TEST_F(Speaking, ReadsARowWithWhatItsButtonsTellOfIt) {
+    const View branch = HStack({Text("main"), Text("↓1"), Gap(5).label("Pulling")}).onClick([] {});
+    Probe probe(HStack({Text("shop"), tellingOfRow(branch), Symbol("network", 10).label("on a host"), Text("Fetch").onClick([] {})}).selected(true), {200, 20});
+    EXPECT_EQ(spoken(*probe.host().tree().root).front().name, "shop main ↓1 Pulling on a host");
+}
+
 // The keyboard stays in the field, and what the arrows reach is heard.
 TEST_F(Speaking, TellsTheRowThatAFieldWouldOpen) {
     Observed<int> selected = 0;

@@ -1,8 +1,12 @@
 #include "ui/frame/RootView.h"
 
+#include "platform/tasks/mainthread.h"
+#include "platform/text/language.h"
+#include "platform/windows/focus.h"
 #include "settings/RegionSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
+#include "store/ProjectNames.h"
 #include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/GroupPanel.h"
@@ -16,9 +20,11 @@
 #include "ui/frame/WelcomeView.h"
 #include "ui/popups/PopupLayer.h"
 #include "ui/regions/LayoutPicker.h"
+#include "ui/sidebar/ProjectCounts.h"
 #include "ui/sidebar/Sidebar.h"
 #include "ui/terminal/TerminalPanel.h"
 #include "ui/viewer/ViewerPanel.h"
+#include "view/access.h"
 
 namespace qorv {
 
@@ -72,6 +78,27 @@ struct ShownPopup : Component {
     }
 };
 
+// Whoever cannot see the window hears which project it shows now. In the list of projects the row itself is read out.
+struct ToldProject : Component {
+    Provided<AppStore> store = {};
+    Alive alive = {};
+
+    View body() {
+        return Gap(0).onChange(*store->selectedProjectID, [this] { onMain(alive([this] { tell(); })); });      // after what has the keyboard then
+    }
+
+   private:
+    void tell() const {
+        const auto* project = store->selectedProject();
+        if (!project || focusName(store->window) == "projects") return;
+        const auto& status = project->status.peek();
+        QStringList parts{shownName(*project, *store), project->branchTitle(), aheadBehindText(status)};
+        if (status.operation) parts.append(progressTitle(*status.operation));
+        parts.removeAll(QString());
+        announce(store->window, parts.join(say(", ", "，")));
+    }
+};
+
 }  // namespace
 
 View RootView::body() {
@@ -82,6 +109,7 @@ View RootView::body() {
         LayoutCard{}.expand(Align::TopLeft).zOrder(7),
         ShownPopup{}.zOrder(10),
         SizeReader([this](QSizeF size) { return toast(size); }).padding({.bottom = WaitingDialogs::height(*store)}).zOrder(20),
+        ToldProject{},
         dropTargeted ? Floating(dropMark).clickThrough().zOrder(30) : nothing,
     }).background(c.window).dropTarget(folderDrop()).provide(&*layouts);
 }

@@ -7,6 +7,7 @@
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/Spinner.h"
 #include "ui/sidebar/ProjectCounts.h"
+#include "view/access.h"
 
 namespace qorv {
 
@@ -18,7 +19,8 @@ View BranchLabel::body() {
     bool isOpen = *store->popup == Popup::gitGraph && *store->selectedProjectID == project->id;
     bool stands = hovering || isOpen;
     const QString distance = status.operation ? QString() : aheadBehindText(status);       // the name needs the room
-    View progress = project->work->activity ? Spinner{.size = 10}.toolTip(project->work->activity->title)
+    const QString activity = project->work->activity ? project->work->activity->title : QString();
+    View progress = !activity.isEmpty() ? Spinner{.size = 10}.toolTip(activity).label(QString(activity).remove(u'…'))
                     : distance.isEmpty() ? nothing
                                          : Text(distance).font(pt(10.5), Medium).rigid();
     View label = HStack({.spacing = 3}, {
@@ -37,7 +39,7 @@ View BranchLabel::body() {
         const QRectF label = store->branchLabelFrames.value(project->id);
         GraphPopup::toggle(*store, *project, {label.left(), label.bottom() + 4});
     };
-    return View(PlainButton{.label = label, .shape = 4, .action = open})
+    return tellingOfRow(PlainButton{.label = label, .shape = 4, .action = open})
         .padding(-4, 0).onHover(hovering).toolTip(help)
         .onFrame([this](QRectF frame) { store->branchLabelFrames.insert(project->id, frame); });
 }

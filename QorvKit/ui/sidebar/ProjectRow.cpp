@@ -50,13 +50,13 @@ View ProjectRow::picture() {
 View ProjectRow::remoteMark() const {
     auto target = project->url.sshTarget();
     if (!target) return nothing;
-    return Symbol("network", pt(10), Medium).color(chrome().textTertiary)
-        .toolTip(fill(say("on %1, over SSH", "在 %1 上，通过 SSH"), target->address()));
+    const QString place = fill(say("on %1, over SSH", "在 %1 上，通过 SSH"), target->address());
+    return Symbol("network", pt(10), Medium).color(chrome().textTertiary).toolTip(place).label(place);
 }
 
 View ProjectRow::state(int changes) const {
     if (const auto& error = *project->errorMessage)
-        return Symbol("exclamationmark.triangle.fill", pt(11)).color(tones::orange.in(darkAppearance())).toolTip(*error);
+        return Symbol("exclamationmark.triangle.fill", pt(11)).color(tones::orange.in(darkAppearance())).toolTip(*error).label(*error);
     return changes > 0 ? CountBadge(changes, isSelected) : nothing;
 }
 

@@ -11,10 +11,10 @@ using namespace view;
 
 View terminalSign(const Project& project, const AppStore& store) {
     if (!store.terminals->hasSessions(project)) return nothing;
-    const bool calls = store.terminals->needsAttention(project);
-    return Symbol(calls ? "terminal.fill" : "terminal", pt(10), Medium)
-        .color(calls ? tones::orange.in(darkAppearance()) : chrome().textTertiary)
-        .toolTip(calls ? say("A terminal here wants attention", "这里有终端在等你") : say("Has open terminals", "有打开的终端"));
+    if (!store.terminals->needsAttention(project))
+        return Symbol("terminal", pt(10), Medium).color(chrome().textTertiary).toolTip(say("Has open terminals", "有打开的终端"));
+    const QString calls = say("A terminal here wants attention", "这里有终端在等你");
+    return Symbol("terminal.fill", pt(10), Medium).color(tones::orange.in(darkAppearance())).toolTip(calls).label(calls);
 }
 
 View callDot(double side) { return Fill(tones::orange.in(darkAppearance()), side / 2).frame({side, side}); }
