@@ -30,15 +30,15 @@ MessageBox::Written fromValue(const QJsonValue& value) {
     return written;
 }
 
+// The dictionary is made anew: one in which a text is replaced keeps the room of the old one, so each letter would cost more.
 void put(const QString& dictionary, const QString& key, const QJsonValue& value) {
-    QJsonObject all = preferences().dictionary(dictionary).value_or(QJsonObject());
-    if (all[key] == value) return;
-    if (value.isString() && trim(value.toString()).isEmpty()) {
-        if (!all.contains(key)) return;
-        all.remove(key);
-    } else {
-        all[key] = value;
-    }
+    const QJsonObject before = preferences().dictionary(dictionary).value_or(QJsonObject());
+    const bool isEmpty = value.isString() && trim(value.toString()).isEmpty();
+    if (isEmpty ? !before.contains(key) : before[key] == value) return;
+    QJsonObject all;
+    for (auto other = before.begin(); other != before.end(); ++other)
+        if (other.key() != key) all[other.key()] = other.value();
+    if (!isEmpty) all[key] = value;
     preferences().set(dictionary, all);
 }
 
