@@ -2,6 +2,7 @@
 
 #include "platform/text/text.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace qorv {
@@ -22,12 +23,16 @@ void MessageBox::end() {
     text.set(std::exchange(draft, {}));
 }
 
+// The next message that somebody has begun below or behind the committed one, while a hook still ran.
+static QString withoutStart(const QString& text, const QString& committed) {
+    if (!text.startsWith(committed)) return text;
+    const auto begin = std::find_if_not(text.begin() + committed.size(), text.end(), [](QChar c) { return c.isSpace(); });
+    return text.sliced(begin - text.begin());
+}
+
 void MessageBox::committed(const QString& message, const QString& hash) {
+    if (!purpose.peek()) return text.set(withoutStart(text.peek(), message));
     const bool isTypedOn = text.peek() != message;
-    if (!purpose.peek()) {
-        if (!isTypedOn) text.set({});
-        return;
-    }
     if (isTypedOn) reword(hash, text.peek());
     purpose.set({});
     text.set(std::exchange(draft, {}));

@@ -189,7 +189,7 @@ TEST_F(Commits, HasTheRepositoryToItself) {
     EXPECT_EQ(toast(), "Wait until the commit is made");
     store->undo();
     Committing::commit(*store);
-    project->commitMessage.set("Next");
+    project->commitMessage.set("Slow\nNext");       // typed on behind the one that is being committed
 
     const Repository other;
     other.write("new", "1\n");

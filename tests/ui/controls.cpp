@@ -6,6 +6,7 @@
 #include "ui/controls/HighlightMatches.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/SearchBox.h"
+#include "ui/controls/TextField.h"
 #include "view/access.h"
 
 #include <QLineEdit>
@@ -82,6 +83,22 @@ TEST_F(Controls, SearchBoxesMoveTheListBelowThem) {
     EXPECT_EQ(*text, "你");
     text.set("new");
     EXPECT_TRUE(test::waitFor([&] { return field->text() == "new"; }));
+}
+
+// As when a commit takes its message while the next one is begun behind it.
+TEST_F(Controls, FieldsGiveUpWhatIsTakenWhileSomebodyComposes) {
+    Observed<QString> text = QString("First. ");
+    show(TextField{.text = text});
+    auto* field = window->findChild<QLineEdit*>();
+    ASSERT_TRUE(field);
+    giveFocus(field);
+    field->end(false);
+    robot::compose("ni");
+    text.set("");
+    QCoreApplication::processEvents();
+    robot::compose("", "你");
+    EXPECT_EQ(*text, "你");
+    EXPECT_EQ(field->text(), "你");
 }
 
 TEST_F(Controls, FiltersLeadToTheirRowsAndEscapeClearsThemFirst) {
