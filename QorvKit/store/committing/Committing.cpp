@@ -16,6 +16,7 @@
 #include "store/committing/CommitProblems.h"
 #include "store/committing/Identity.h"
 #include "store/committing/LeftOut.h"
+#include "store/committing/MessageAhead.h"
 #include "store/groups/GroupCommit.h"
 #include "store/sync/Activity.h"
 
@@ -329,7 +330,7 @@ void AppStore::revealChanges() {
     }
     const auto group = activeGroup();
     const bool hasChanges = group && std::ranges::any_of(projectsInGroup(*group), [](const Project* member) { return !member->allChanges().isEmpty(); });
-    if (!hasChanges && !canHaveCommit(*project)) return showToast(unreadable(*project).value_or(say("Nothing to commit", "没有可提交的改动")));
+    if (!hasChanges && !canHaveCommit(*project)) return beginMessageAhead(*this, *project);
     commitFocusToken.set(FocusToken::next());
 }
 
