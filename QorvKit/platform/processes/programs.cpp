@@ -158,7 +158,7 @@ std::vector<Program> programs() {
     return found;
 }
 
-std::optional<Program> programAt(const QString& desktopEntry) {
+static std::optional<Program> programOfEntry(const QString& desktopEntry) {
     auto contents = files::read(desktopEntry, 1 << 20);
     if (contents.state != files::ReadState::Read) return {};
     Entry entry = mainGroup(decode(contents.bytes));
@@ -171,6 +171,14 @@ std::optional<Program> programAt(const QString& desktopEntry) {
                    .command = command,
                    .types = entry.value(QStringLiteral("MimeType")).split(u';', Qt::SkipEmptyParts),
                    .inTerminal = isSet("Terminal")};
+}
+
+std::optional<Program> programAt(const QString& path) {
+    if (path.endsWith(u".desktop")) return programOfEntry(path);
+    if (!files::isExecutableFile(path)) return {};
+    QString quoted = path;                         // as in an entry
+    for (const QChar special : {u'\\', u'"', u'`', u'$'}) quoted.replace(special, QString(u'\\') + special);
+    return Program{.path = path, .name = lastName(path), .icon = {}, .command = u'"' + quoted.replace(u'%', QStringLiteral("%%")) + u'"', .types = {}};
 }
 
 std::vector<QStringList> commandLines(const Program& program, const QStringList& paths) {

@@ -11,7 +11,7 @@
 namespace qorv {
 
 struct Program {
-    QString path;                                  // of its desktop entry; this is what preferences store
+    QString path;                                  // of its desktop entry, or its own; this is what preferences store
     QString name, icon, command;
     QStringList types;                             // media types
     bool inTerminal = false;
@@ -19,7 +19,7 @@ struct Program {
 };
 
 std::vector<Program> programs();                   // sorted by name. Blocks: workers only
-std::optional<Program> programAt(const QString& desktopEntry);         // blocks
+std::optional<Program> programAt(const QString& path);     // a desktop entry or an executable file. Blocks
 bool openWith(const Program&, const QStringList& paths);               // absolute paths; never through a shell
 
 // The command line cut into words, its field codes filled word by word. A program that takes one file at a time gives one list

@@ -28,9 +28,13 @@ static QStringList findAssistants() {
     return AICommand::suggestedCommands(path == environment.end() ? QString() : path->second);
 }
 
+// Many name no media types although they open files: their command has a place for one.
 static std::vector<Program> findPrograms() {
     auto found = programs();
-    std::erase_if(found, [](const Program& program) { return program.types.isEmpty(); });
+    std::erase_if(found, [](const Program& program) {
+        const auto takes = [&](const char* code) { return program.command.contains(QLatin1String(code)); };
+        return program.types.isEmpty() && !takes("%f") && !takes("%F") && !takes("%u") && !takes("%U");
+    });
     return found;
 }
 

@@ -3,6 +3,7 @@
 #include "platform/processes/programs.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
+#include "platform/windows/panels.h"
 #include "settings/ProjectSettings.h"
 #include "settings/TerminalSettings.h"
 #include "settings/ToolSettings.h"
@@ -83,6 +84,7 @@ struct TreeAppRow : Component {
 
    private:
     Task<> readName();
+    void chooseFile();
 };
 
 View TreeAppRow::body() {
@@ -96,6 +98,7 @@ View TreeAppRow::body() {
     for (const auto& program : Installed::shared().programs.get())
         programs.push_back(menuChoice({shownPath(program.name), std::optional(program.path)}, app, choose));
     if (!programs.empty()) menu.push_back({.title = say("Choose App", "选择应用"), .items = std::move(programs)});
+    menu.push_back({.title = say("Choose App…", "选择应用…"), .run = [this] { chooseFile(); }});
     return menuRow(say("Double-click in file tree", "双击文件树里的文件"), menu).task(app.value_or(QString()), [this] { return readName(); });
 }
 
@@ -104,6 +107,20 @@ Task<> TreeAppRow::readName() {
     if (!entry) co_return;
     name = shownPath(stem(*entry));
     if (const auto program = co_await qorv::background([&] { return programAt(*entry); })) name = program->name;
+}
+
+// Also one that no menu of the desktop has, as a program in a folder of the user's.
+void TreeAppRow::chooseFile() {
+    const OpenPanel panel{.title = say("Choose the app a double-click in the file tree opens files in", "选择双击文件树里的文件时用来打开它的应用"),
+                          .button = say("Choose", "选择"),
+                          .start = "/usr/share/applications"};
+    openPanel(panel, store->window, [store = &*store](const QStringList& chosen) {
+        if (chosen.isEmpty()) return;
+        spawn(store->weak_from_this(), [store, path = chosen.first()]() -> Task<> {
+            if (co_await qorv::background([path] { return programAt(path).has_value(); })) store->settings.projects.treeOpenApp.set(path);
+            else store->showToast(fill(say("%1 is no program", "%1 不是应用程序"), shownPath(lastName(path))));
+        });
+    });
 }
 
 // The menu of a preference that holds a command as it is typed.
