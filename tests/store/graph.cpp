@@ -61,6 +61,11 @@ TEST(BranchRows, StandInFoldersWithTheImportantOnesOnTop) {
               (QStringList{"[All branches]", "v Recent 1", "feature/b", "v Local 2", "v feature 2", "  a", "  b", "v Remote 1", "  v origin 1",
                            "    v feature 1", "      x"}));
 
+    state.closedWhileFiltering = {"local", "remote:origin"};
+    EXPECT_EQ(rows(), (QStringList{"[All branches]", "> Local 2", "v Remote 1", "  > origin 1"}));
+    state.find("feature");                         // opens all again
+    EXPECT_TRUE(rows().contains("v Local 2"));
+
     refs[2].isHead = false;
     state.filter = "nothing like it";
     EXPECT_EQ(rows(), QStringList("[All branches]"));      // on a new branch without commits

@@ -65,7 +65,7 @@ class Tree {
 
     void addFolder(std::span<const Entry* const> entries, int depth) {
         const QString key = section + ':' + entries[0]->path.first(depth + 1).join('/');
-        const bool isOpen = filters || state.openFolders.contains(key);
+        const bool isOpen = filters ? !state.closedWhileFiltering.contains(key) : state.openFolders.contains(key);
         rows.append({.id = "group:" + key,
                      .content = BranchRow::Folder{key, entries[0]->path[depth], int(entries.size()), isOpen},
                      .depth = indent(depth)});
@@ -79,7 +79,7 @@ class Tree {
 };
 
 BranchRow heading(const QString& key, const QString& title, qsizetype count, const BranchListState& state) {
-    const bool isOpen = state.filters() || !state.closedSections.contains(key);
+    const bool isOpen = !(state.filters() ? state.closedWhileFiltering : state.closedSections).contains(key);
     return {.id = "section:" + key, .content = BranchRow::Heading{key, title, int(count), isOpen}};
 }
 
@@ -134,6 +134,11 @@ const GitRef* SortedRefs::head() const {
 bool SortedRefs::isEmpty() const { return places.isEmpty(); }
 
 bool BranchListState::filters() const { return !trimBlanks(filter).isEmpty(); }
+
+void BranchListState::find(const QString& text) {
+    filter = text;
+    closedWhileFiltering = {};
+}
 
 bool BranchListState::isFavorite(const GitRef& ref) const {
     if (const auto chosen = favorites.find(ref.name); chosen != favorites.end()) return *chosen;

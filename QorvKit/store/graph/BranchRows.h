@@ -72,11 +72,13 @@ struct BranchListState {
     QString filter = {};
     QSet<QString> closedSections = {"tags"};
     QSet<QString> openFolders = {"remote:origin"};
+    QSet<QString> closedWhileFiltering = {};       // of both, since a filter opens all that it finds; forgotten with it
     QMap<QString, bool> favorites = {};            // by full name: set or cleared by the user
     bool isDetached = false;                       // HEAD is a commit, not a branch: one without commits is no ref yet
 
     bool isFavorite(const GitRef&) const;          // main and master are, unless the user says otherwise
     bool filters() const;
+    void find(const QString& text);                // what the filter is to be
     bool operator==(const BranchListState&) const = default;
 };
 

@@ -213,10 +213,10 @@ void GitGraphModel::fold(const BranchRow& row) {
     const auto toggle = [](QSet<QString>& keys, const QString& key) {
         if (!keys.remove(key)) keys.insert(key);
     };
-    if (list.peek().filters()) return;
     list.modify([&](BranchListState& state) {
-        if (const auto* section = std::get_if<BranchRow::Heading>(&row.content)) toggle(state.closedSections, section->key);
-        if (const auto* folder = std::get_if<BranchRow::Folder>(&row.content)) toggle(state.openFolders, folder->key);
+        const bool filters = state.filters();
+        if (const auto* section = std::get_if<BranchRow::Heading>(&row.content)) toggle(filters ? state.closedWhileFiltering : state.closedSections, section->key);
+        if (const auto* folder = std::get_if<BranchRow::Folder>(&row.content)) toggle(filters ? state.closedWhileFiltering : state.openFolders, folder->key);
     });
 }
 

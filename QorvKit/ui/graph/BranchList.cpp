@@ -16,7 +16,7 @@ using namespace view;
 View BranchList::body() {
     GitGraphModel& graph = *store->gitGraph;
     const Binding<QString> filter([&graph] { return graph.list->filter; },
-                                  [&graph](const QString& text) { graph.list.modify([&](auto& list) { list.filter = text; }); });
+                                  [&graph](const QString& text) { graph.list.modify([&](auto& list) { list.find(text); }); });
     const auto select = [&graph](const std::optional<QString>& id) {
         for (const BranchRow& row : graph.rows.peek()) {
             if (row.id == id) return graph.select(BranchRow(row));
