@@ -60,6 +60,7 @@ struct Row {
             icon(command.symbol, c.textSecondary),
             title({{.text = command.title, .color = c.textPrimary}}),
             Spacer(gap),
+            command.isOn && command.isOn() ? Symbol("checkmark", pt(11), Semibold).color(c.accent).label(say("on", "已开启")) : nothing,
             KeyCaps(command.shortcutLabel.value_or(formatShortcut(command.key, command.modifiers)), 11),
         };
     }
