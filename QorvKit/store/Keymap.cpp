@@ -108,9 +108,10 @@ QString AppStore::titleWithShortcut(const QString& title, const Chord& fixedKeys
 
 // ---------------------------------------------------------------------------------------------------- Changing keys
 
-void AppStore::setShortcut(const QString& commandID, const QString& key, Mods mods) {
-    const Chord chosen{key, mods};
-    const Keymap before = settings.tools.shortcuts.peek();
+// Who had them before has none any more, and is named in a sentence for the user.
+static QString giveKeys(const QString& commandID, const Chord& chosen, AppStore& store) {
+    Observed<Keymap>& shortcuts = store.settings.tools.shortcuts;
+    const Keymap before = shortcuts.peek();
     const OwnKeys own(before);
     Keymap keymap = before;
     const auto give = [&](const AppCommand& command, const Chord& keys) {
@@ -121,35 +122,57 @@ void AppStore::setShortcut(const QString& commandID, const QString& key, Mods mo
         }
     };
     QStringList displaced;
-    for (const auto& command : buildCommands(*this)) {
+    for (const auto& command : buildCommands(store)) {
         if (command.shortcutLabel) continue;
         if (command.id == commandID) {
             give(command, chosen);
-        } else if (!key.isEmpty() && pressedFor(keysOf(own.in(command))) == pressedFor(chosen)) {
+        } else if (!chosen.key.isEmpty() && pressedFor(keysOf(own.in(command))) == pressedFor(chosen)) {
             give(command, {});
             displaced.append(QString(command.title).remove(u'…'));
         }
     }
-    settings.tools.shortcuts.set(keymap);
-    if (displaced.isEmpty()) return;
-    showToast(fill(say("%1 no longer runs %2", "%1 不再用于“%2”"), shownKeys(chosen), displaced.join(say(", ", "、"))));
+    shortcuts.set(keymap);
+    if (displaced.isEmpty()) return {};
+    return fill(say("%1 no longer runs %2", "%1 不再用于“%2”"), shownKeys(chosen), displaced.join(say(", ", "、")));
+}
+
+void AppStore::setShortcut(const QString& commandID, const QString& key, Mods mods) {
+    const QString displaced = giveKeys(commandID, {key, mods}, *this);
+    if (!displaced.isEmpty()) showToast(displaced);
+}
+
+// What has changed since `before`, which is just over, but for what was chosen later.
+static std::function<bool()> backTo(const Keymap& before, Settings& settings) {
+    return [before, after = settings.tools.shortcuts.peek(), &settings] {
+        Keymap all = settings.tools.shortcuts.peek();
+        for (const QString& command : before.keys() + after.keys()) {
+            const auto keysIn = [&](const Keymap& keymap) { return keymap.contains(command) ? std::optional(keymap[command]) : std::nullopt; };
+            if (keysIn(before) == keysIn(after) || keysIn(all) != keysIn(after)) continue;
+            if (const auto keys = keysIn(before)) all[command] = *keys;
+            else all.remove(command);
+        }
+        settings.tools.shortcuts.set(all);
+        return true;
+    };
 }
 
 // Another command may have its default keys by now, and gives them back.
 void AppStore::resetShortcut(const QString& commandID) {
-    if (const auto command = buildCommand(commandID, *this)) setShortcut(commandID, command->key, command->modifiers);
+    const auto command = buildCommand(commandID, *this);
+    if (!command) return;
+    const Keymap before = settings.tools.shortcuts.peek();
+    const QString displaced = giveKeys(commandID, {command->key, command->modifiers}, *this);
+    const QString keys = shownKeys(shortcutLabel(commandID)), title = QString(command->title).remove(u'…');
+    const QString again = keys.isEmpty() ? fill(say("%1 has no keys again", "“%1”恢复为没有快捷键"), title)
+                                         : fill(say("%1 is %2 again", "“%1”恢复为 %2"), title, keys);
+    tellUndoable({.parts = {}, .summary = displaced.isEmpty() ? again : displaced, .takeBack = backTo(before, settings)});
 }
 
 void AppStore::resetAllShortcuts() {
     const Keymap before = settings.tools.shortcuts.peek();
     if (before.isEmpty()) return;
     settings.tools.shortcuts.set({});
-    tellUndoable({.parts = {}, .summary = say("Default shortcuts are back", "已恢复默认快捷键"), .takeBack = [this, before] {
-        Keymap all = before;                       // with what was chosen since
-        for (const auto& [command, keys] : settings.tools.shortcuts.peek().asKeyValueRange()) all[command] = keys;
-        settings.tools.shortcuts.set(all);
-        return true;
-    }});
+    tellUndoable({.parts = {}, .summary = say("Default shortcuts are back", "已恢复默认快捷键"), .takeBack = backTo(before, settings)});
 }
 
 // ---------------------------------------------------------------------------------------------------- The keymap file

@@ -256,6 +256,11 @@ TEST_F(Commands, GetTheirDefaultsBack) {
     EXPECT_EQ(keymap(), own);
     store->resetShortcut("view.log");
     EXPECT_EQ(keymap().keys(), QStringList{"view.flat"});
+    EXPECT_EQ(toast(), "Git Log is Ctrl+9 again");
+    give("view.flat", "⌘U");
+    store->takeToastAction();                      // takes nothing else back
+    EXPECT_EQ(keymap()["view.log"], own["view.log"]);
+    EXPECT_EQ(keymap()["view.flat"], "⌘U");
 }
 
 TEST_F(Commands, AreSharedAsAFile) {
