@@ -410,7 +410,13 @@ void Settings::keepAll() {
     keepMap("shortcuts", tools.shortcuts);
 }
 
-double RegionSettings::size(SizeKey key) const { return this->*lengths[size_t(key)]; }
+// Columns full of text are kept as wide as they would be at the usual text size, and widen with it.
+static double widened(SizeKey key) {
+    const bool isOfText = key == SizeKey::sidebarWidth || key == SizeKey::listWidth || key == SizeKey::columnWidth;
+    return isOfText ? pt(1) : 1;
+}
+
+double RegionSettings::size(SizeKey key) const { return (this->*lengths[size_t(key)]).get() * widened(key); }
 
 QMap<SizeKey, double> RegionSettings::sizes() const {
     QMap<SizeKey, double> sizes;
@@ -418,7 +424,7 @@ QMap<SizeKey, double> RegionSettings::sizes() const {
     return sizes;
 }
 
-void RegionSettings::setSize(double length, SizeKey key) { (this->*lengths[size_t(key)]).set(length); }
+void RegionSettings::setSize(double length, SizeKey key) { (this->*lengths[size_t(key)]).set(length / widened(key)); }
 
 void Settings::applyAppearance() const { setAppearance(*look.appearance); }
 

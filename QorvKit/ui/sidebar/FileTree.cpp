@@ -42,7 +42,7 @@ std::optional<FileTree::Guide> FileTree::guide() const {
 View FileTree::body() {
     const auto& request = *store->viewer->request;
     const QString opened = request && request->root == project->url ? RowIds::file(request->path) : QString();
-    auto content = [this, opened, guide = guide(), indent = treeIndent(rows, store->settings.regions.sidebarWidth)](const TreeRow& row) {
+    auto content = [this, opened, guide = guide(), indent = treeIndent(rows, store->settings.regions.size(WindowLayout::SizeKey::sidebarWidth))](const TreeRow& row) {
         return TreeRowView{
             .row = row,
             .indent = indent,
