@@ -61,7 +61,10 @@ QString differences(int count, std::optional<int> focused) {
 View ViewerHeader::body() {
     constexpr auto region = AppStore::Region::viewer;
     bool carriesSwitches = store->isTopTrailingRegion(region);
-    const auto variant = [&](Room room) { return row(room).expandWidth(carriesSwitches ? Align::Right : Align::Left).clip(); };
+    constexpr double ring = 4;                     // around the button that has the keyboard
+    const auto variant = [&](Room room) {
+        return row(room).expandWidth(carriesSwitches ? Align::Right : Align::Left).padding({.left = 14, .top = ring, .right = 10, .bottom = ring}).clip();
+    };
     View rows = FirstThatFits(Qt::Horizontal, {
         variant(Room::Ample),
         variant(Room::NoCounter),
@@ -70,7 +73,7 @@ View ViewerHeader::body() {
         variant(Room::FewButtons),
         carriesSwitches ? variant(Room::CloseOnly) : nothing,
     });
-    return rows.expandWidth(Align::Left).padding({.left = 14, .right = 10}).frame({.height = *store->titlebarHeight})
+    return rows.expandWidth(Align::Left).frame({.height = *store->titlebarHeight})
         .background(store->reachesWindowTop(region) ? View(WindowDragArea{}) : nothing)
         .overlay(KeyboardMark{.project = project}, Align::Top);
 }
