@@ -167,6 +167,9 @@ Attempt clickOn(Words words) {
 Attempt doubleClick(Words words) {
     return {[target = words.target()] { click(target, 2); }};
 }
+Attempt middleClick(Words words) {
+    return {[target = words.target()] { click(target, 1, Qt::MiddleButton); }};
+}
 Attempt hover(Words words) {
     return {[target = words.target()] { pointAt(target); }};
 }
@@ -322,7 +325,7 @@ Attempt quit(Words) {
 }
 
 const std::map<QString, Attempt (*)(Words)> commands{
-    {"texts", listTexts}, {"click", clickOn}, {"double-click", doubleClick}, {"menu", openMenuOf}, {"choose", choose},
+    {"texts", listTexts}, {"click", clickOn}, {"double-click", doubleClick}, {"middle-click", middleClick}, {"menu", openMenuOf}, {"choose", choose},
     {"hover", hover}, {"drag", drag}, {"key", pressKeys}, {"type", typeText}, {"field", focusField}, {"value", tellValue},
     {"wait", waitFor}, {"gone", waitUntilGone}, {"idle", waitUntilIdle}, {"answer", prepareAnswer}, {"clipboard", tellClipboard},
     {"opened", tellOpened}, {"command", runCommand}, {"run", runInShell}, {"picture", takePicture}, {"window", chooseWindow}, {"quit", quit},

@@ -1,10 +1,12 @@
-// qorvel-drive [--size 1360x840] [--dark] [--ratio 2] [--language zh] [--home DIR] [--display] [--go-on] [FOLDER…] [-- ARGUMENT…] < script
+// qorvel-drive [--size 1360x840] [--dark] [--ratio 2] [--language zh] [--home DIR] [--display] [--quick] [--reader] [--go-on] [FOLDER…]
+//              [-- ARGUMENT…] < script
 //
 // Starts the application as Qorv/main.cpp does, but in a home folder of its own and without a screen, and does in it what the
 // script says. See README.md.
 
 #include "Commands.h"
 #include "Script.h"
+#include "ScreenReader.h"
 #include "app/QorvelApp.h"
 #include "platform/files/files.h"
 #include "platform/files/location.h"
@@ -15,6 +17,7 @@
 #include "remote/PasswordRelay.h"
 #include "remote/ProxyRelay.h"
 
+#include <QCoreApplication>
 #include <QJsonArray>
 #include <QJsonObject>
 #include <QSize>
@@ -29,7 +32,7 @@ namespace {
 
 struct Options {
     QSize size{1360, 840};
-    bool dark = false, display = false, goesOn = false;
+    bool dark = false, display = false, isQuick = false, hasReader = false, goesOn = false;
     double ratio = 1;
     QString language = "en", home;
     QStringList folders;                           // the projects of the main window
@@ -49,6 +52,10 @@ Options optionsOf(int argc, char** argv) {
             options.dark = true;
         } else if (option == u"--display") {
             options.display = true;
+        } else if (option == u"--quick") {
+            options.isQuick = true;
+        } else if (option == u"--reader") {
+            options.hasReader = true;
         } else if (option == u"--go-on") {
             options.goesOn = true;
         } else if (option == u"--ratio") {
@@ -141,9 +148,11 @@ int runApplication(Options options) {
 
     hushQt();
     drive::fakeTheDesktop();
-    fakes().animation = options.display;
-    drive::Script script(std::chrono::milliseconds(options.display ? 300 : 0), options.goesOn);
+    const bool isWatched = options.display && !options.isQuick;
+    fakes().animation = isWatched;
+    drive::Script script(std::chrono::milliseconds(isWatched ? 300 : 0), options.goesOn);
     script.start();
+    if (options.hasReader) onMain([] { (new drive::ScreenReader)->setParent(qApp); });
 
     int count = int(options.handedOn.size());
     options.handedOn.push_back(nullptr);
