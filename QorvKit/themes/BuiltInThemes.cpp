@@ -101,6 +101,7 @@ constexpr std::array<Row, themeSlotCount> rows{{
     {"terminal.ansiBrightWhite",   0xA2A6B3FF, 0xF0F1F2FF, 0xFDF6E3FF, 0xFDF6E3FF, 0x2C2B31FF, 0xFFFFFFFF},
 }};
 // clang-format on
+static_assert(rows.back().key, "a slot has no row");
 
 ThemeColors column(quint32 Row::* colors) {
     ThemeColors all;

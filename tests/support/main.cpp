@@ -31,6 +31,7 @@ int main(int argc, char** argv) {
     // The same languages and the same order of names on every desktop, for the programs that are started too.
     setenv("LC_ALL", "C.UTF-8", 1);
     unsetenv("LANGUAGE");
+    setenv("QT_QPA_PLATFORM", "offscreen", 0);     // also when started by hand
     testing::InitGoogleTest(&argc, argv);
     testing::UnitTest::GetInstance()->listeners().Append(new FreshTemporaryFolder);
     qorv::test::failOnTaskFaults();

@@ -17,7 +17,6 @@
 
 #pragma once
 
-#include "git/history/GraphRow.h"
 #include "platform/input/input.h"
 #include "platform/tasks/timers.h"
 #include "ui/controls/PlainButton.h"
@@ -38,8 +37,6 @@ template <class Row>
 QString rowID(const Row& row) {
     return row.id;
 }
-inline QString rowID(const Commit& commit) { return commit.hash; }
-inline QString rowID(const GraphRow& row) { return row.commit.hash; }
 
 // What dropping rows of a list onto another row of it does.
 template <class Row>
