@@ -8,8 +8,11 @@
 #include "platform/text/text.h"
 #include "platform/windows/window.h"
 
+#include <QAbstractItemView>
+#include <QCompleter>
 #include <QFileDialog>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QMimeDatabase>
 #include <QTreeView>
@@ -38,6 +41,17 @@ QString titleOf(const QString& title, const QString& message) {
     return title + QStringLiteral(" – ") + message;
 }
 
+// Suggestions for a typed path may open as late as the panel closes. Qt then takes no notice of the window that becomes active again, and
+// nobody sees or hears where the keyboard is.
+void endSuggestions(const QFileDialog& panel) {
+    for (auto* field : panel.findChildren<QLineEdit*>()) {
+        auto* suggestions = field->completer();
+        if (!suggestions) continue;
+        suggestions->popup()->hide();
+        field->setCompleter(nullptr);
+    }
+}
+
 QFileDialog* makePanel(Window* window, const QString& title, const QString& button, const QStringList& types) {
     auto* panel = new QFileDialog(window, title);
     panel->setAttribute(Qt::WA_DeleteOnClose);
@@ -47,6 +61,7 @@ QFileDialog* makePanel(Window* window, const QString& title, const QString& butt
     columns->setSectionResizeMode(QHeaderView::ResizeToContents);
     columns->setSectionResizeMode(0, QHeaderView::Stretch);
     panel->setWindowModality(window ? Qt::WindowModal : Qt::ApplicationModal);
+    QObject::connect(panel, &QDialog::finished, panel, [panel] { endSuggestions(*panel); });
     if (!button.isEmpty()) panel->setLabelText(QFileDialog::Accept, button);
     if (!types.isEmpty()) {
         // Many files here have no extension at all, so there is always a way to see everything.
