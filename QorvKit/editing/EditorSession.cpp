@@ -1,5 +1,6 @@
 #include "editing/EditorSession.h"
 
+#include "diff/SequenceDiff.h"
 #include "diff/splice.h"
 #include "editing/JoinedHistory.h"
 #include "editing/KeptSelection.h"
@@ -20,6 +21,26 @@ LinePosition inLines(TextPosition position) { return {position.row, position.col
 TextPosition inRows(LinePosition position) { return {position.line, position.column}; }
 
 EditorSession::Selection caretAt(TextPosition position) { return {position, position}; }
+
+QStringList withChanges(QStringList lines, const QList<TheirChange>& changes) {
+    for (const TheirChange& change : changes | std::views::reverse) splice(lines, change.lines.start, change.lines.removed, change.text);
+    return lines;
+}
+
+// Where their version mixes endings, each line has the one it has there, and those that only stand here end as most do.
+std::optional<QList<bool>> endingsOf(const QStringList& lines, const EditableText& theirs) {
+    if (!theirs.crlf) return {};
+    constexpr int mostEdits = 2000;
+    QList<bool> endings(lines.size(), theirs.format.newline == QLatin1String("\r\n"));
+    const auto common = commonLines(theirs.lines, lines, mostEdits);
+    size_t there = 0;
+    for (qsizetype line = 0; common && line < lines.size(); ++line) {
+        if (!common->right[size_t(line)]) continue;
+        while (!common->left[there]) ++there;
+        endings[line] = theirs.crlf->at(qsizetype(there++));
+    }
+    return endings;
+}
 
 }  // namespace
 
@@ -291,7 +312,9 @@ std::optional<EditorSession::Joined> EditorSession::join(const EditableText& tex
         itsFormat.finalNewline = format.finalNewline;
         return !other.crlf && itsFormat == format;
     };
-    if (!base || crlf || !isStoredAlike(*base) || !isStoredAlike(text)) return {};
+    if (!base) return {};
+    const bool isAlike = !crlf && isStoredAlike(*base) && isStoredAlike(text);
+    if (!isAlike && (!isDirty() || text.format.encoding != format.encoding)) return {};
     auto changes = theirChanges(base->lines, lines(), text.lines, selection ? std::optional(inLines(selection->head)) : std::nullopt);
     if (!changes) return {};
     const bool isContested = std::ranges::find(*changes, TheirChange::Kind::Contested, &TheirChange::kind) != changes->end();
@@ -299,6 +322,15 @@ std::optional<EditorSession::Joined> EditorSession::join(const EditableText& tex
 
     const bool wasDirty = isDirty();
     Joined joined;
+    if (!isAlike) {                                // only a step of the whole text says how its lines end
+        const QStringList before = lines(), both = withChanges(before, *changes);
+        Storage storage{text.format, endingsOf(both, text)};
+        if (base->format.finalNewline == text.format.finalNewline) storage.format.finalNewline = format.finalNewline;
+        joined.outcomes.append(exchangeText(both, storage, selection.value_or(Selection())));
+        if (selection) undoStack.last().selectionAfter = *(selection = keptSelection(*selection, before, both));
+        undoStack.last().hidesUnsaved = joined.hasGivenWay = isContested;
+        changes->clear();
+    }
     const auto carryOut = [&](const TheirChange& change) {
         const Change made = lineChange(change, int(lines().size()));
         joined.outcomes.append(write(made.from, made.removedEnd, made.inserted));
@@ -332,7 +364,7 @@ std::optional<EditorSession::Joined> EditorSession::join(const EditableText& tex
     realign();
 
     if (base->format.finalNewline != text.format.finalNewline) format.finalNewline = text.format.finalNewline;
-    const bool isSame = lines() == text.lines && format == text.format;
+    const bool isSame = lines() == text.lines && format == text.format && crlf == text.crlf;
     const int saved = !wasDirty || isSame ? version : savedVersion;
     markSaved(FileDigest::of(bytes, confirmed.has_value()), saved);
     if (confirmed) confirmed = disk;

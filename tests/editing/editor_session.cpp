@@ -164,6 +164,10 @@ TEST_F(Joining, PutsTheLinesOfBothInOneText) {
         {"blanks in lines typed into", "a = 1\nb = 2\n", "a = 1 + 1\nb = 2\n", "a=1\nb=2\n", "a = 1 + 1\nb=2\n"},
         {"all but one line of each is gone", "a\nb\n", "a\n", "b\n", "\n"},
         {"a last line feed", "a\nb\nc", "A\nb\nc", "a\nb\nc\n", "A\nb\nc\n"},
+        {"lines that end otherwise now", "a\r\nb\r\nc\r\n", "A\r\nb\r\nc\r\n", "a\nb\nC\n", "A\nb\nC\n"},
+        {"one that ends otherwise", "a\r\nb\r\nc\r\n", "a\r\nB\r\nc\r\n", "top\na\r\nb\r\nc\r\n", "top\na\r\nB\r\nc\r\n"},
+        {"a text of both endings", "a\r\nb\nc\r\n", "a\r\nb\nc\r\nnew\r\n", "A\r\nb\nc\r\n", "A\r\nb\nc\r\nnew\r\n"},
+        {"the same line, and all end otherwise", "a\r\nb\r\n", "X\r\nb\r\n", "Y\nb\n", "Y\nb\n", true, false},
     };
     for (const Case& one : cases) {
         SCOPED_TRACE(one.name);
@@ -301,6 +305,9 @@ TEST_F(Joining, LeavesHistoryWhole) {
                 case 3: {
                     disk = changedLines(EditableText::decode(disk)->lines);
                     const bool wasDirty = session->isDirty();
+                    if (wasDirty && test::upTo(4, random) == 0) disk.replace(test::upTo(1, random) ? "\n" : "x\n", "\r\n");
+                    const bool endsOtherwise = session->crlf || session->format.newline != "\n";
+                    if (!wasDirty && endsOtherwise) session->adoptDiskText(*EditableText::decode(disk), disk, {});       // it is read anew
                     const bool isWhole = join(disk);
                     if (!wasDirty) ASSERT_TRUE(isWhole) << "round " << round;
                     break;
