@@ -16,9 +16,9 @@ using WorkingTree::Sides;
 
 QStringList decoded(const QByteArray& bytes) { return EditableText::decodeLines(bytes); }
 
-Sides sidesOf(const QStringList& before, const QStringList& after) {
-    const auto bytes = [](const QStringList& lines) { return lines.isEmpty() ? QByteArray() : lines.join('\n').toUtf8() + '\n'; };
-    Sides sides{.oldBytes = bytes(before), .newBytes = bytes(after)};
+Sides sidesOf(const QStringList& before, const QStringList& after, const QString& end = "\n") {
+    const auto bytes = [](const QStringList& lines, const QString& end) { return lines.isEmpty() ? QByteArray() : (lines.join(end) + end).toUtf8(); };
+    Sides sides{.oldBytes = bytes(before, "\n"), .newBytes = bytes(after, end)};
     sides.oldText = decoded(sides.oldBytes);
     sides.newText = decoded(sides.newBytes);
     sides.hunks = Git::diff(sides.oldBytes, sides.newBytes, false).value();
@@ -35,6 +35,7 @@ struct Piece {
 
 struct Text {
     QList<Piece> pieces;
+    QString end = "\n";                            // of each line on the disk
 
     QStringList committed() const {
         QStringList lines;
@@ -55,7 +56,7 @@ struct Text {
         }
         return lines;
     }
-    Sides sides() const { return sidesOf(committed(), onDisk()); }
+    Sides sides() const { return sidesOf(committed(), onDisk(), end); }
     QSet<ChangeLine> leftOut(const Sides& sides) const {
         QSet<ChangeLine> out;
         int oldLine = 0;
@@ -138,8 +139,9 @@ struct World {
     Text text;
 };
 
+QStringList made(const Sides& sides, const QSet<ChangeLine>& leftOut) { return decoded(compose(sides, leftOut).value_or("?")); }
+
 TEST(SeenChange, FindsLeftOutLinesAgain) {
-    const auto made = [](const Sides& sides, const QSet<ChangeLine>& leftOut) { return decoded(compose(sides, leftOut).value_or("?")); };
     int tried = 0;
     for (int seed = 1; seed <= 100; seed++) {
         World world(seed);
@@ -156,6 +158,19 @@ TEST(SeenChange, FindsLeftOutLinesAgain) {
         }
     }
     EXPECT_GT(tried, 150);
+}
+
+TEST(SeenChange, TearsNothingWhenAllLinesEndInAnotherWay) {
+    for (int seed = 1; seed <= 100; seed++) {
+        World world(seed);
+        const Sides before = world.text.sides();
+        const QSet<ChangeLine> chosen = world.text.leftOut(before);
+        if (chosen.isEmpty() || made(before, chosen) != world.text.toCommit()) continue;
+        const SeenChange choice = SeenChange::of(before, chosen);
+        world.text.end = "\r\n";
+        const Sides sides = world.text.sides();
+        ASSERT_EQ(made(sides, choice.in(sides).leftOut(sides)).join('\n'), world.text.toCommit().join('\n')) << seed;
+    }
 }
 
 // A formatter, or whoever has thought better of it; and an editor that writes a file in two steps.

@@ -1,6 +1,7 @@
 #include "git/committing/PickedLines.h"
 
 #include "diff/TextFormat.h"
+#include "diff/TextVersions.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
@@ -110,6 +111,25 @@ CarriedLines remap(const QSet<ChangeLine>& lines, const QStringList& oldText, co
     return carried;
 }
 
+QList<Hunk> partsOf(const Hunk& hunk, const Sides& sides) {
+    const QStringList before = sides.oldText.mid(hunk.leftStart, hunk.leftCount), after = sides.newText.mid(hunk.rightStart, hunk.rightCount);
+    const TextVersions versions(before, after);
+    if (before.isEmpty() || after.isEmpty() || !versions.changes()) return {hunk};
+    QList<Hunk> parts;
+    int left = hunk.leftStart, right = hunk.rightStart;
+    const auto add = [&](int leftCount, int rightCount) {
+        parts.append({left, leftCount, right, rightCount});
+        left += leftCount;
+        right += rightCount;
+    };
+    for (const Hunk& change : *versions.changes()) {
+        while (left < hunk.leftStart + change.leftStart) add(1, 1);
+        add(change.leftCount, change.rightCount);
+    }
+    while (left < hunk.leftEnd()) add(1, 1);
+    return parts;
+}
+
 std::optional<QByteArray> compose(const Sides& sides, const QSet<ChangeLine>& excluded) {
     if (isUTF16(sides.oldBytes) || isUTF16(sides.newBytes)) return {};
     const QList<QByteArrayView> oldLines = byteLines(sides.oldBytes), newLines = byteLines(sides.newBytes);
@@ -128,9 +148,11 @@ std::optional<QByteArray> compose(const Sides& sides, const QSet<ChangeLine>& ex
         if (unchanged < 0 || unchanged != hunk.leftStart - oldAt || hunk.leftCount < 0 || hunk.rightCount < 0) return {};
         if (hunk.leftEnd() > oldLines.size() || hunk.rightEnd() > newLines.size()) return {};
         for (; newAt < hunk.rightStart; newAt++) result.append(newLines[newAt]);
-        for (int i = 0; i < std::max(hunk.leftCount, hunk.rightCount); i++) {
-            if (i < hunk.leftCount && kept[hunk.leftStart + i]) result.append(oldLines[hunk.leftStart + i]);
-            if (i < hunk.rightCount && !dropped[hunk.rightStart + i]) result.append(newLines[hunk.rightStart + i]);
+        for (const Hunk& part : partsOf(hunk, sides)) {
+            for (int i = 0; i < std::max(part.leftCount, part.rightCount); i++) {
+                if (i < part.leftCount && kept[part.leftStart + i]) result.append(oldLines[part.leftStart + i]);
+                if (i < part.rightCount && !dropped[part.rightStart + i]) result.append(newLines[part.rightStart + i]);
+            }
         }
         oldAt = hunk.leftEnd();
         newAt = hunk.rightEnd();

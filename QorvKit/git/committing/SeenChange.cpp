@@ -1,6 +1,7 @@
 #include "git/committing/SeenChange.h"
 
 #include "diff/SequenceDiff.h"
+#include "diff/TextVersions.h"
 #include "git/committing/PickedLines.h"
 #include "platform/files/paths.h"
 #include "platform/text/hash.h"
@@ -10,6 +11,7 @@
 #include <QVarLengthArray>
 
 #include <algorithm>
+#include <span>
 
 namespace qorv {
 
@@ -132,10 +134,14 @@ class Pairs {
             const SeenLine &a = now[line], &b = before[old];
             if (!isFound(line) && !isTaken[old] && (a.text == b.text || (a.*hash != 0 && a.*hash == b.*hash))) pair(line, old);
         };
-        for (size_t i = 0; i + 1 < now.size(); i++)
-            if (isFound(i) && size_t(found[i]) + 1 < before.size()) tryPair(i + 1, size_t(found[i]) + 1);
+        // The next changed line may stand elsewhere, behind lines that are as they were.
+        const auto goesOn = [](const std::vector<SeenLine>& lines, size_t line) {
+            return line + 1 < lines.size() && lines[line + 1].line == lines[line].line + 1;
+        };
+        for (size_t i = 0; i < now.size(); i++)
+            if (isFound(i) && goesOn(now, i) && goesOn(before, size_t(found[i]))) tryPair(i + 1, size_t(found[i]) + 1);
         for (size_t i = now.size(); i-- > 1;)
-            if (isFound(i) && found[i] > 0) tryPair(i - 1, size_t(found[i]) - 1);
+            if (isFound(i) && found[i] > 0 && goesOn(now, i - 1) && goesOn(before, size_t(found[i]) - 1)) tryPair(i - 1, size_t(found[i]) - 1);
     }
 
     // In their order, between those that are known.
@@ -184,6 +190,44 @@ class Pairs {
     std::vector<bool> isTaken;                     // of the lines before
 };
 
+// Lines that were in no change before and still say the same: somebody has written the whole file anew, say with tabs.
+struct Rewritten {
+    std::vector<bool> removed, added;
+
+    Rewritten(const Sides& sides, const Pairs& before, const Pairs& after) : removed(before.now.size()), added(after.now.size()) {
+        size_t left = 0, right = 0;
+        for (const Hunk& hunk : sides.hunks) {
+            const Fresh old(before, left, hunk.leftEnd(), sides.oldText), now(after, right, hunk.rightEnd(), sides.newText);
+            const TextVersions versions(old.texts, now.texts);
+            size_t oldLine = 0, line = 0;
+            const auto pairUpTo = [&](size_t end) {
+                while (oldLine < end) removed[old.places[oldLine++]] = added[now.places[line++]] = true;
+            };
+            if (!versions.changes()) continue;
+            for (const Hunk& part : *versions.changes()) {
+                pairUpTo(size_t(part.leftStart));
+                if (part.leftCount == 1 && part.rightCount == 1 && versions.saysTheSame(part)) pairUpTo(oldLine + 1);
+                oldLine = size_t(part.leftEnd());
+                line = size_t(part.rightEnd());
+            }
+            pairUpTo(old.places.size());
+        }
+    }
+
+   private:
+    struct Fresh {
+        std::vector<size_t> places;
+        QStringList texts;
+        Fresh(const Pairs& lines, size_t& next, int end, const QStringList& text) {
+            for (; next < lines.now.size() && lines.now[next].line < end; next++) {
+                if (lines.isFound(next)) continue;
+                places.push_back(next);
+                texts.append(text[lines.now[next].line]);
+            }
+        }
+    };
+};
+
 struct Verdict {
     bool isOut = false, isCertain = false;         // certain: the line was there before
 };
@@ -195,9 +239,9 @@ struct Hints {
     quint64 emptyLine = 0;
     bool isAway = false;
 };
-std::vector<Verdict> judge(const Pairs& lines, const Hints& hints) {
+std::vector<Verdict> judge(const Pairs& lines, const std::vector<bool>& isRewritten, const Hints& hints) {
     std::vector<Verdict> verdicts(lines.now.size());
-    const auto isMoved = [&](size_t i) { return !lines.isFound(i) && hints.moved.contains(lines.now[i].text); };
+    const auto isMoved = [&](size_t i) { return !lines.isFound(i) && (isRewritten[i] || hints.moved.contains(lines.now[i].text)); };
     for (size_t i = 0; i < verdicts.size(); i++) verdicts[i] = {lines.isFound(i) && lines.wasOut(i), lines.isFound(i) || isMoved(i)};
     for (size_t start = 0, end = 0; start < verdicts.size(); start = std::max(end, start + 1)) {
         const auto isBeside = [&](size_t i) { return i < verdicts.size() && isOfSameHunk(lines.now[i], lines.now[start]); };
@@ -205,7 +249,7 @@ std::vector<Verdict> judge(const Pairs& lines, const Hints& hints) {
         const std::span run(lines.now.begin() + int(start), end - start);
         const auto replaced = hints.isAway || run.empty() ? std::vector<SeenLine>() : lines.replacedBy(start, end);
         const bool isBack = std::ranges::any_of(run, [&](const SeenLine& line) { return hints.gone.contains(line.words); });
-        const bool hasAbove = start > 0 && isBeside(start - 1), isAboveOut = hasAbove && verdicts[start - 1].isOut;
+        const bool hasAbove = start > 0 && isBeside(start - 1) && !isRewritten[start - 1], isAboveOut = hasAbove && verdicts[start - 1].isOut;
         const bool isBelowOut = isBeside(end) && verdicts[end].isOut;
         const auto goesOn = [&] { return lines.now[start - 1].text != hints.emptyLine && lines.now[start].text != hints.emptyLine; };
         // Where a function ends like the one above, Git may count the end of that one.
@@ -230,19 +274,24 @@ bool hasHalvesApart(const std::vector<SeenLine>& removed, const std::vector<Seen
 }
 
 // Both halves of a changed line go together, or the commit would have it twice or not at all.
-void joinHalves(const QList<Hunk>& hunks, bool mayChangeOld, std::vector<Verdict>& removed, std::vector<Verdict>& added) {
-    size_t left = 0, right = 0;
-    for (const Hunk& hunk : hunks) {
-        const auto leftCount = size_t(hunk.leftCount), rightCount = size_t(hunk.rightCount), both = std::min(leftCount, rightCount);
-        for (size_t row = 0; row < both; row++) {
-            Verdict &old = removed[left + row], &now = added[right + row];
-            if ((!old.isCertain || !now.isCertain) && (mayChangeOld || !old.isCertain)) old.isOut = now.isOut = old.isOut || now.isOut;
+void joinRows(std::span<Verdict> removed, std::span<Verdict> added, bool mayChangeOld) {
+    const size_t both = std::min(removed.size(), added.size());
+    for (size_t row = 0; row < both; row++) {
+        Verdict &old = removed[row], &now = added[row];
+        if ((!old.isCertain || !now.isCertain) && (mayChangeOld || !old.isCertain)) old.isOut = now.isOut = old.isOut || now.isOut;
+    }
+    const std::span<Verdict> longer = removed.size() > added.size() ? removed : added;
+    for (size_t row = both; both > 0 && row < longer.size(); row++)
+        if (!longer[row].isCertain && mayChangeOld) longer[row].isOut = longer[row - 1].isOut;
+}
+
+void joinHalves(const Sides& sides, bool mayChangeOld, std::span<Verdict> removed, std::span<Verdict> added) {
+    for (const Hunk& hunk : sides.hunks) {
+        for (const Hunk& part : partsOf(hunk, sides)) {
+            joinRows(removed.first(size_t(part.leftCount)), added.first(size_t(part.rightCount)), mayChangeOld);
+            removed = removed.subspan(size_t(part.leftCount));
+            added = added.subspan(size_t(part.rightCount));
         }
-        Verdict* const longer = leftCount > rightCount ? removed.data() + left : added.data() + right;
-        for (size_t row = both; both > 0 && row < std::max(leftCount, rightCount); row++)
-            if (!longer[row].isCertain && mayChangeOld) longer[row].isOut = longer[row - 1].isOut;
-        left += leftCount;
-        right += rightCount;
     }
 }
 
@@ -291,8 +340,9 @@ SeenChange SeenChange::in(const Sides& later) const {
 
     const Pairs removed(sideOf(lines, true), sideOf(now.lines, true), hasSameOldText), added(sideOf(lines, false), sideOf(now.lines, false), hasSameOldText);
     const Hints hints{.gone = back, .moved = removed.fresh() & added.fresh(), .emptyLine = hashOf({}, key), .isAway = awaySince != 0};
-    std::vector<Verdict> ofRemoved = judge(removed, hints), ofAdded = judge(added, hints);
-    joinHalves(later.hunks, !hasHalvesApart(removed.before, added.before), ofRemoved, ofAdded);
+    const Rewritten rewritten(later, removed, added);
+    std::vector<Verdict> ofRemoved = judge(removed, rewritten.removed, hints), ofAdded = judge(added, rewritten.added, hints);
+    joinHalves(later, !hasHalvesApart(removed.before, added.before), ofRemoved, ofAdded);
     for (auto old = ofRemoved.begin(), fresh = ofAdded.begin(); SeenLine& line : now.lines) line.isOut = (line.isRemoved ? old++ : fresh++)->isOut;
 
     if (std::ranges::none_of(now.lines, &SeenLine::isOut)) {
