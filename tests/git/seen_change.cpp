@@ -188,6 +188,8 @@ TEST(SeenChange, RemembersLinesThatAreGoneForAMoment) {
         EXPECT_EQ(then.awaySince != 0, isAway) << qPrintable(meanwhile.join('\n'));
         EXPECT_EQ(then.in(sides).leftOut(sides), QSet<ChangeLine>{secret}) << qPrintable(meanwhile.join('\n'));
     }
+    const Sides twice = sidesOf(committed, QStringList{"password=hunter2"} + edited);
+    EXPECT_EQ(choice.in(twice).leftOut(twice), (QSet<ChangeLine>{{false, 0, "password=hunter2"}, {false, 3, "password=hunter2"}}));
     const Sides others = sidesOf(committed, {"one", "host=there", "two", "three"});
     EXPECT_TRUE(choice.in(sidesOf(committed, committed)).in(others).leftOut(others).isEmpty());
 }

@@ -336,7 +336,9 @@ SeenChange SeenChange::in(const Sides& later) const {
     now.oldSize = int(later.oldText.size());
     const auto stillHolds = [&](const SeenLine& line) { return !line.isRemoved || hashOf(later.oldText.value(line.line), key) == line.text; };
     const bool hasSameOldText = now.oldSize == oldSize && std::ranges::all_of(lines, stillHolds);
-    const QSet<quint64> back(gone.begin(), gone.end());
+    QSet<quint64> back(gone.begin(), gone.end());
+    for (const SeenLine& line : lines)             // a second copy of a secret is one as well
+        if (line.isOut && line.isTelling) back.insert(line.words);
 
     const Pairs removed(sideOf(lines, true), sideOf(now.lines, true), hasSameOldText), added(sideOf(lines, false), sideOf(now.lines, false), hasSameOldText);
     const Hints hints{.gone = back, .moved = removed.fresh() & added.fresh(), .emptyLine = hashOf({}, key), .isAway = awaySince != 0};
@@ -354,7 +356,7 @@ SeenChange SeenChange::in(const Sides& later) const {
     QSet<quint64> here;
     for (const SeenLine& line : std::as_const(now.lines)) here.insert(line.words);
     for (const SeenLine& line : lines)
-        if (line.isOut && line.isTelling && !here.contains(line.words) && !back.contains(line.words)) now.gone.append(line.words);
+        if (line.isOut && line.isTelling && !here.contains(line.words) && !gone.contains(line.words)) now.gone.append(line.words);
     now.gone.removeIf([&](quint64 words) { return here.contains(words); });
     now.gone = now.gone.last(std::min(now.gone.size(), mostGone));
     return now;
