@@ -121,7 +121,7 @@ void AppStore::showBrowsedFile(Project& project) {
     const auto request = requestForPath(path, project);
     selectListRow(path, project);
     show(request, project.status.peek().headOID);
-    if (!std::holds_alternative<DiffRequest::File>(request.source) || project.url.isRemote()) return;
+    if (request.kind || project.url.isRemote()) return;            // a change, be it that the file was deleted
 
     // A file that is gone gives way to what the list has selected.
     goneFile.replace(shared_from_this(), [this, path, kept = project.shared_from_this()]() -> Task<> {
