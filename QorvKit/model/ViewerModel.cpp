@@ -89,8 +89,12 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LineNumber> lin
 void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, bool keepPosition) {
     typed->saveUnasked();
     const bool isOther = !*request || (*request)->root != next.root || (*request)->path != next.path;
+    const bool isMoved = isOther && editor && editor->root == next.root && editor->path == next.path;     // somebody types on in it
     request.set(next);
-    if (isOther) {
+    if (isMoved) {
+        shown.set(next);
+        returnsToPlace = false;
+    } else if (isOther) {
         keepPlace();
         endEditing();                              // nobody means the old text any more, though it still shows
         keysAhead.drop();
@@ -100,7 +104,7 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, 
     pendingLine = line;
     isLoading.set(true);
     const EditLimits limits = EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()));
-    loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition]() -> Task<> {
+    loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition = keepPosition || isMoved]() -> Task<> {
         const Loaded loaded = co_await background([next, limits] {
             const double start = seconds();
             // Taken first: whatever changes the file while it is read makes the next check look again.

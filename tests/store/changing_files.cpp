@@ -1,7 +1,9 @@
 // Deleting, ignoring and renaming files.
 
+#include "canvas/CodeScrollContainer.h"
 #include "changes_fixture.h"
 #include "model/ChangeTree.h"
+#include "model/TypedText.h"
 #include "model/leaving_out.h"
 
 #include <gmock/gmock.h>
@@ -208,6 +210,34 @@ TEST_F(ChangingFiles, UndoesARenamingInAProjectThatIsNotShown) {
     EXPECT_EQ(store->viewer->request.peek()->path, "new");
     store->select(*project);
     EXPECT_EQ(store->viewer->request.peek()->path, "a.txt");
+}
+
+TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsRenamedInATerminal) {
+    CodeScrollContainer container;
+    container.resize(800, 600);
+    open({{"a", "1\n2\n3\n4\n"}}, {{"a", "one\n2\n3\n4\n"}});
+    store->viewer->attach(container);
+    store->openFile("a", *project);
+    settle();
+    store->viewer->focus();
+    const auto type = [&](const QString& text) {
+        const auto& editor = store->viewer->editor;
+        const auto place = editor->selection->head;
+        editor->change(place.row, [&] {
+            const auto outcome = editor->edit({place, place, text}, EditorSession::Kind::typing, *editor->selection);
+            editor->selection = EditorSession::Selection{outcome.end, outcome.end};
+            return QList{outcome};
+        });
+    };
+    store->viewer->editor->select(EditorSession::Selection{{2, 1}, {2, 1}});
+    type(" and");
+    repository.git({"mv", "a", "b"});
+    refresh(*project);
+    ASSERT_EQ(store->viewer->editor->path, "b");
+    EXPECT_FALSE(store->viewer->editor->isReading);
+    type(" on");
+    store->viewer->typed->save();
+    EXPECT_EQ(repository.read("b"), "one\n2\n3 and on\n4\n");
 }
 
 TEST_F(ChangingFiles, LeavesOutOfTheCommitWhatIsRenamed) {
