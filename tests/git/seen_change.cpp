@@ -95,6 +95,17 @@ struct World {
         }
     }
 
+    // Beside lines that are left out some may keep their old blanks.
+    void indentWithTabs() {
+        for (Piece& piece : text.pieces) {
+            if (piece.kind == Piece::Kind::same && piece.text.startsWith(' ')) {
+                piece.old = piece.text;
+                piece.kind = Piece::Kind::changed;
+            }
+            piece.text.replace("    ", "\t");
+        }
+    }
+
     // What other programs do to a file. Answers with what it was.
     const char* edit() {
         QList<int> starts = {0};
@@ -160,16 +171,18 @@ TEST(SeenChange, FindsLeftOutLinesAgain) {
     EXPECT_GT(tried, 150);
 }
 
-TEST(SeenChange, TearsNothingWhenAllLinesEndInAnotherWay) {
+TEST(SeenChange, TearsNothingWhenAWholeFileIsWrittenAnew) {
+    const auto withoutBlanks = [](const QStringList& lines) { return lines.join('\n').remove(' ').remove('\t'); };
     for (int seed = 1; seed <= 100; seed++) {
         World world(seed);
         const Sides before = world.text.sides();
         const QSet<ChangeLine> chosen = world.text.leftOut(before);
         if (chosen.isEmpty() || made(before, chosen) != world.text.toCommit()) continue;
         const SeenChange choice = SeenChange::of(before, chosen);
-        world.text.end = "\r\n";
+        if (seed % 2) world.text.end = "\r\n";
+        else world.indentWithTabs();
         const Sides sides = world.text.sides();
-        ASSERT_EQ(made(sides, choice.in(sides).leftOut(sides)).join('\n'), world.text.toCommit().join('\n')) << seed;
+        ASSERT_EQ(withoutBlanks(made(sides, choice.in(sides).leftOut(sides))), withoutBlanks(world.text.toCommit())) << seed;
     }
 }
 

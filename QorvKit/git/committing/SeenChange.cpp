@@ -239,10 +239,31 @@ struct Hints {
     quint64 emptyLine = 0;
     bool isAway = false;
 };
+
+// Where new functions end like the one above, Git may count the end of that one as new, and that of the last as old. Each end then goes with the
+// function below it, or one would be left without.
+void passEndsOn(const Pairs& lines, const std::vector<bool>& isRewritten, std::vector<Verdict>& verdicts) {
+    for (size_t start = 0, past = 0; start < verdicts.size(); start = std::max(past, start + 1)) {
+        const auto isNew = [&](size_t i) { return i < verdicts.size() && isOfSameHunk(lines.now[i], lines.now[start]) && !isRewritten[i]; };
+        size_t telling = start;
+        for (past = start; isNew(past); past++)
+            if (telling == past && !lines.now[past].isTelling) telling++;
+        const size_t size = telling - start;
+        const bool isBehindOld = start > 0 && isRewritten[start - 1] && isOfSameHunk(lines.now[start - 1], lines.now[start]);
+        if (size == 0 || telling == past || (lines.isFound(start) && !isBehindOld)) continue;
+        const std::span all(lines.now);
+        const auto isEnd = [&](size_t at) { return std::ranges::equal(all.subspan(start, size), all.subspan(at, size), {}, &SeenLine::text, &SeenLine::text); };
+        if (isEnd(past - size)) continue;          // the last one has its own
+        for (size_t at = start; at + size < past; at++)
+            if (verdicts[at + size].isCertain && isEnd(at)) std::fill_n(verdicts.begin() + std::ptrdiff_t(at), size, verdicts[at + size]);
+    }
+}
+
 std::vector<Verdict> judge(const Pairs& lines, const std::vector<bool>& isRewritten, const Hints& hints) {
     std::vector<Verdict> verdicts(lines.now.size());
     const auto isMoved = [&](size_t i) { return !lines.isFound(i) && (isRewritten[i] || hints.moved.contains(lines.now[i].text)); };
     for (size_t i = 0; i < verdicts.size(); i++) verdicts[i] = {lines.isFound(i) && lines.wasOut(i), lines.isFound(i) || isMoved(i)};
+    passEndsOn(lines, isRewritten, verdicts);
     for (size_t start = 0, end = 0; start < verdicts.size(); start = std::max(end, start + 1)) {
         const auto isBeside = [&](size_t i) { return i < verdicts.size() && isOfSameHunk(lines.now[i], lines.now[start]); };
         for (end = start; isBeside(end) && !verdicts[end].isCertain; end++) {}
