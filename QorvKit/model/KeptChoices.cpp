@@ -107,7 +107,7 @@ void KeptChoices::keep(const CommitChoices& choices) {
     now.set(choices);
     version++;
     if (soon.running()) return;
-    soon = after(std::chrono::milliseconds(500), [this] {
+    soon = after(std::chrono::milliseconds(50), [this] {
         spawn([file = file, choices = now.peek(), version = version]() -> Task<> {
             try {
                 co_await background([=] { file->write(choices, version); });
