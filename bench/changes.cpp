@@ -5,6 +5,7 @@
 #include "platform/testing/fakes.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
+#include "store/ChangeTargets.h"
 #include "support/application.h"
 #include "ui/frame/ProjectPanel.h"
 #include "view/probe.h"
@@ -125,7 +126,7 @@ void toggle(const QString& row, Panel& panel) {
     Project& project = *panel.project.peek();
     const auto& rows = project.changes.shown.peek().rows;
     if (!panel.rows.contains(row)) panel.rows.insert(row, *std::ranges::find(rows, row, &ChangeRow::id));
-    panel.store->toggleIncluded(*panel.rows.constFind(row), project);
+    toggleIncluded(*panel.store, *panel.rows.constFind(row), project);
 }
 
 void fold(const QString& row, bool isFolded, Panel& panel) {

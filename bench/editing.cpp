@@ -8,6 +8,7 @@
 #include "platform/testing/fakes.h"
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
+#include "store/Viewing.h"
 #include "support/application.h"
 #include "support/repository.h"
 #include "ui/frame/RootView.h"
@@ -56,9 +57,9 @@ class Session {
         store->settings.viewer.markdownDiffView.set("split");
         const auto project = std::make_shared<Project>(repo.location());
         store->attach(project);
-        store->select(*project);
+        Viewing::select(*store, *project);
         test::waitFor([&] { return project->hasLoaded.peek() && !project->isRefreshing.peek(); });
-        store->openFile(file.name, *project);
+        Viewing::openFile(*store, file.name, *project);
         prepare([this] { viewer.focus(); });
         editor().placeCaret(file.lines / 3, 3);
         editor().revealCaret();

@@ -12,6 +12,8 @@
 #include "remote/SSHSession.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
+#include "store/Staging.h"
+#include "store/Viewing.h"
 #include "store/committing/Committing.h"
 
 #include "support/application.h"
@@ -136,7 +138,7 @@ class FarWindow {
     void open() {
         project = std::make_shared<Project>(target.location(repo.path()));
         store->attach(project);
-        store->select(*project);
+        Viewing::select(*store, *project);
         test::waitFor([&] { return !project->status.peek().changes.isEmpty(); }, limit);
     }
     void rest() const {
@@ -147,7 +149,7 @@ class FarWindow {
         test::waitFor([&] { return !store->viewer->isLoading.peek(); }, limit);
     }
     void stage() const {
-        store->stageFiles({{project.get(), project->allChanges()}}, true);
+        Staging::stageFiles(*store, {{project.get(), project->allChanges()}}, true);
         test::waitFor([&] { return !store->undoStack.isEmpty(); }, limit);       // the list shows it at once; now it is so
     }
     void commit() const {

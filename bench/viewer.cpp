@@ -10,6 +10,7 @@
 #include "platform/testing/fakes.h"
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
+#include "store/Viewing.h"
 #include "support/application.h"
 #include "support/repository.h"
 #include "ui/frame/RootView.h"
@@ -114,7 +115,7 @@ void compare(const std::string& name, int lines, const QStringList& revisions, c
 struct WholeWindow {
     explicit WholeWindow(const ChangedFile& repo) : project(std::make_shared<Project>(repo.location())) {
         store->projects.modify([&](auto& all) { all.append(project); });
-        store->select(*project);
+        Viewing::select(*store, *project);
         settle();
     }
     void settle() {

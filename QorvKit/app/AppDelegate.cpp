@@ -17,6 +17,7 @@
 #include "platform/text/language.h"
 #include "remote/SSHConnection.h"
 #include "settings/Settings.h"
+#include "store/AddingProjects.h"
 #include "store/AppStore.h"
 #include "store/LateDialogs.h"
 #include "store/sync/Logins.h"
@@ -47,7 +48,7 @@ void tellOfEarlierTexts(AppStore& store) {
         if (!texts.found(text) || isListed(text->root)) continue;
         const QString message = fill(say("What you last typed into %1 in %2 is not saved yet", "上次在“%2”的“%1”里最后输入的内容还没有保存"),
                                      shownPath(lastName(text->path)), shownPath(text->root.name()));
-        return store.showToast(message, ToastAction{say("Show", "显示"), [&store, root = text->root] { store.addFolders({root}); }});
+        return store.showToast(message, ToastAction{say("Show", "显示"), [&store, root = text->root] { AddingProjects::addFolders(store, {root}); }});
     }
 }
 
@@ -145,7 +146,7 @@ void AppDelegate::open(const StartRequest& request) {
     if (!added.isEmpty()) {
         QList<Location> places;
         for (const auto& path : added) places.append(Location::folder(path));
-        mainStore().addFolders(places);
+        AddingProjects::addFolders(mainStore(), places);
     }
     if (wantsMain) showMainWindow();
     neverBeInvisible();

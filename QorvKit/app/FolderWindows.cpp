@@ -7,7 +7,9 @@
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "settings/ProjectSettings.h"
+#include "store/AddingProjects.h"
 #include "store/AppStore.h"
+#include "store/Viewing.h"
 
 namespace qorv {
 
@@ -20,7 +22,7 @@ static std::optional<QString> fileAt(const QString& path) {
 static void showFile(const QString& file, AppStore& store) {
     for (const auto& project : store.projects.peek()) {
         const QString root = project->url.path() + '/';
-        if (file.startsWith(root)) return store.openFile(file.sliced(root.size()), *project);
+        if (file.startsWith(root)) return Viewing::openFile(store, file.sliced(root.size()), *project);
     }
 }
 
@@ -40,7 +42,7 @@ void AppDelegate::openFolderWindow(const QString& folder, const std::shared_ptr<
         }
         auto asking = requester.lock();
         if (!asking || asking == main->store) showMainWindow();
-        (asking ? *asking : mainStore()).reportNoRepository(place);
+        AddingProjects::reportNoRepository((asking ? *asking : mainStore()), place);
     });
 }
 

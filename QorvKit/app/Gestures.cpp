@@ -1,6 +1,7 @@
 #include "app/Gestures.h"
 
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 
 namespace qorv {
 
@@ -14,7 +15,7 @@ bool Gestures::hear(const InputEvent& event) {
     AppStore* store = storeOf(event.window);
     // Who writes with an input method switches it by Shift, also in the middle of a sentence.
     if (isDoubleShift(event)) {
-        const auto command = store && !hasComposed() ? store->commandForKeys(*parseShortcut("⇧⇧")) : std::nullopt;
+        const auto command = store && !hasComposed() ? CommandKeys::commandForKeys(*store, *parseShortcut("⇧⇧")) : std::nullopt;
         if (command && command->enabled) command->run();
         return false;
     }

@@ -5,6 +5,8 @@
 #include "platform/text/text.h"
 #include "platform/windows/focus.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
+#include "store/Undo.h"
 #include "store/terminals/TerminalManager.h"
 
 namespace qorv {
@@ -40,13 +42,13 @@ FixedItem undoItem(AppStore& store) {
     // A terminal cannot undo, and a disabled item would pass the keys on: Ctrl+Z suspends the program.
     const Chord keys = isInTerminal(store) ? Chord() : Chord{"z", Mod::Command};
     const bool typed = canPerform(focusedView(store.window), StandardEdit::Undo);
-    const UndoItem* done = store.nextUndo();
+    const UndoItem* done = Undo::nextUndo(store);
     if (typed || isInTerminal(store) || !done) {
         return {say("Undo", "撤销"), keys, [&store] { perform(focusedView(store.window), StandardEdit::Undo); }, [typed] { return typed; }};
     }
     constexpr int most = 60;                       // a name may be endless
     const QString what = done->summary.size() > most ? firstCharacters(done->summary, most) + u'…' : done->summary;
-    return {fill(say("Undo: %1", "撤销：%1"), what), keys, [&store] { store.undo(); }};
+    return {fill(say("Undo: %1", "撤销：%1"), what), keys, [&store] { Undo::undo(store); }};
 }
 
 FixedItem editItem(AppStore& store, const QString& title, const Chord& keys, StandardEdit edit) {
@@ -136,7 +138,7 @@ Menu windowMenu(AppStore& store, const ProgramActions& program) {
 
 Menu menuBar(AppStore& store, const ProgramActions& program) {
     using Group = AppCommand::Group;
-    const auto commands = [&](Group group) { return MenuItem{.title = AppCommand::groupTitle(group), .items = store.commandMenu(group)}; };
+    const auto commands = [&](Group group) { return MenuItem{.title = AppCommand::groupTitle(group), .items = CommandKeys::commandMenu(store, group)}; };
     Menu own;
     append(own, programItems(store, program), store);
     Menu bar = {
@@ -160,7 +162,7 @@ std::optional<KeyCommand> commandForKeys(const Chord& keys, AppStore& store, con
             if (!item.keys.key.isEmpty() && item.keys == keys) return KeyCommand{!item.enabled || item.enabled(), item.run};
         }
     }
-    return store.commandForKeys(keys);
+    return CommandKeys::commandForKeys(store, keys);
 }
 
 }  // namespace qorv

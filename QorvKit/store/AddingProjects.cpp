@@ -8,10 +8,15 @@
 #include "platform/windows/panels.h"
 #include "settings/ProjectSettings.h"
 #include "store/AppStore.h"
+#include "store/LinkedWorktrees.h"
+#include "store/SavedProjects.h"
+#include "store/Viewing.h"
 
 #include <algorithm>
 
-namespace qorv {
+namespace qorv::AddingProjects {
+
+static void showRepositoryProblem(AppStore&, const Git::RepositoryProblem&);
 
 namespace {
 
@@ -38,9 +43,9 @@ QString nothingFound() { return say("No Git repository found there", "这里没�
 
 }  // namespace
 
-void AppStore::addFolders(const QList<Location>& places) {
-    spawn(shared_from_this(), [this, places]() -> Task<> {
-        const int depth = settings.projects.scanDepth.peek();
+void addFolders(AppStore& store, const QList<Location>& places) {
+    spawn(store.shared_from_this(), [&store, places]() -> Task<> {
+        const int depth = store.settings.projects.scanDepth.peek();
         bool missed = false, isCut = false;
         int added = 0;
         QList<Location> searched;
@@ -54,56 +59,56 @@ void AppStore::addFolders(const QList<Location>& places) {
             if (!problem) problem = found->problem;
             if (found->searched) searched.append(*found->searched);
             const QString group = found->searched && !found->repositories.isEmpty() ? found->searched->projectKey() : QString();
-            if (!group.isEmpty() && !single && !projectGroups.peek().contains(group))
-                projectGroups.modify([&](auto& groups) { groups.append(group); });
+            if (!group.isEmpty() && !store.single && !store.projectGroups.peek().contains(group))
+                store.projectGroups.modify([&](auto& groups) { groups.append(group); });
             for (const auto& repository : found->repositories) {
-                auto project = listedProject(repository);
+                auto project = listedProject(store, repository);
                 if (project) {
                     project->isDerived.set(false); // from now on it is the user's own
                 } else {
-                    project = addProject(repository);
+                    project = addProject(store, repository);
                     added++;
                 }
                 if (!first) first = project;
             }
         }
 
-        for (const auto& project : QList(projects.peek())) syncWorktrees(*project, true);
-        if (first) select(*first);
-        saveProjects();
+        for (const auto& project : QList(store.projects.peek())) LinkedWorktrees::syncWorktrees(store, *project, true);
+        if (first) Viewing::select(store, *first);
+        SavedProjects::saveProjects(store);
         const bool hasDeeper = co_await background([searched, depth] {
             return std::ranges::any_of(searched, [&](const Location& folder) { return Git::hasRepositoryAt(folder, depth + 1); });
         });
         if (isCut) {
-            AddingProjects::tellOfLimit(*this, added);
+            AddingProjects::tellOfLimit(store, added);
         } else if (problem) {
-            showRepositoryProblem(*problem);
+            showRepositoryProblem(store, *problem);
         } else if (hasDeeper) {
-            AddingProjects::tellOfDeeper(*this, first != nullptr);
-        } else if (!first && missed && !gitMissing.peek()) {
-            showToast(isSandboxed() ? say("No Git repository found there · choose the repository's own folder",
+            AddingProjects::tellOfDeeper(store, first != nullptr);
+        } else if (!first && missed && !store.gitMissing.peek()) {
+            store.showToast(isSandboxed() ? say("No Git repository found there · choose the repository's own folder",
                                           "这里没有找到 Git 仓库 · 请选择仓库本身所在的文件夹")
                                     : nothingFound());
         }
     });
 }
 
-std::shared_ptr<Project> AppStore::listedProject(const Location& location) const {
-    const auto& all = projects.peek();
+std::shared_ptr<Project> listedProject(const AppStore& store, const Location& location) {
+    const auto& all = store.projects.peek();
     const auto found = std::ranges::find(all, location.projectKey(), &Project::key);
     return found == all.end() ? nullptr : *found;
 }
 
-std::shared_ptr<Project> AppStore::addProject(const Location& location) {
+std::shared_ptr<Project> addProject(AppStore& store, const Location& location) {
     auto project = std::make_shared<Project>(location);
-    attach(project);
+    store.attach(project);
     project->refresh();
     return project;
 }
 
 // ---------------------------------------------------------------------------------------------------- Panels
 
-void AppStore::chooseProjectsToAdd() {
+void chooseProjectsToAdd(AppStore& store) {
     OpenPanel panel{
         .title = say("Add Project", "添加项目"),
         .message = say("Choose Git repositories, or a folder containing several.", "选择 Git 仓库，或包含多个仓库的文件夹。"),
@@ -111,60 +116,60 @@ void AppStore::chooseProjectsToAdd() {
         .folders = true,
         .many = true,
     };
-    openPanel(panel, window, [this](const QStringList& folders) {
+    openPanel(panel, store.window, [&store](const QStringList& folders) {
         QList<Location> chosen;
         for (const auto& folder : folders) chosen.append(Location::folder(folder));
-        addFolders(chosen);
+        addFolders(store, chosen);
     });
 }
 
-void AppStore::chooseFolderForNewWindow() {
+void chooseFolderForNewWindow(AppStore& store) {
     OpenPanel panel{
         .title = say("Open Folder in New Window", "在新窗口中打开文件夹"),
         .message = say("Choose a folder to open in a new window.", "选择要在新窗口中打开的文件夹。"),
         .button = say("Open", "打开"),
         .folders = true,
     };
-    openPanel(panel, window, [this](const QStringList& folders) {
-        if (!folders.isEmpty() && onOpenFolderWindow) onOpenFolderWindow(folders[0]);
+    openPanel(panel, store.window, [&store](const QStringList& folders) {
+        if (!folders.isEmpty() && store.onOpenFolderWindow) store.onOpenFolderWindow(folders[0]);
     });
 }
 
 // ---------------------------------------------------------------------------------------------------- Reports
 
-void AddingProjects::tellOfLimit(AppStore& store, int added) {
+void tellOfLimit(AppStore& store, int added) {
     const QString what = added == 0 ? say("They were all there already", "它们都已经在列表里")
                                     : counted(added, say("1 repository was added", "已添加 1 个仓库"), say("%1 repositories were added", "已添加 %1 个仓库"));
     store.showToast(fill(say("%1 · a folder stands for %2 at most, add others by their own folders", "%1 · 一个文件夹最多代表 %2 个仓库，其他仓库请用它们自己的文件夹添加"),
                          what, int(Git::mostRepositories)));
 }
 
-void AddingProjects::tellOfDeeper(AppStore& store, bool hasFound) {
+void tellOfDeeper(AppStore& store, bool hasFound) {
     store.showToast(hasFound ? say("There are more repositories in deeper folders", "更深的文件夹里还有仓库")
                              : say("The repositories are in deeper folders than are searched", "仓库在更深的文件夹里，超出了搜索的层数"),
                     ToastAction{say("Search Deeper…", "更改层数…"), [&store] { store.showPopup(Popup::settings); }});
 }
 
-void AppStore::reportNoRepository(const Location& folder) {
-    if (gitMissing.peek()) return;                 // the window tells that, and what helps
-    spawn(shared_from_this(), [this, folder]() -> Task<> {
+void reportNoRepository(AppStore& store, const Location& folder) {
+    if (store.gitMissing.peek()) return;                 // the window tells that, and what helps
+    spawn(store.shared_from_this(), [&store, folder]() -> Task<> {
         if (!co_await background([folder] { return files::exists(folder.path()); }))
-            co_return showToast(fill(say("“%1” does not exist", "“%1”不存在"), shownPath(folder.path())));
+            co_return store.showToast(fill(say("“%1” does not exist", "“%1”不存在"), shownPath(folder.path())));
         const auto problem = co_await background([folder] { return Git::repositoryProblem(folder); });
-        problem ? showRepositoryProblem(*problem) : showToast(nothingFound());
+        problem ? showRepositoryProblem(store, *problem) : store.showToast(nothingFound());
     });
 }
 
-void AppStore::showRepositoryProblem(const Git::RepositoryProblem& problem) {
-    const auto copying = [this](const QString& title, const QString& text) {
-        return ToastAction{title, [this, text] { copyToPasteboard(text); }};
+static void showRepositoryProblem(AppStore& store, const Git::RepositoryProblem& problem) {
+    const auto copying = [&store](const QString& title, const QString& text) {
+        return ToastAction{title, [&store, text] { store.copyToPasteboard(text); }};
     };
     if (problem.command) {
-        return showToast(say("Git won't open this repository: it belongs to another user", "Git 拒绝打开这个仓库：它属于另一个用户"),
+        return store.showToast(say("Git won't open this repository: it belongs to another user", "Git 拒绝打开这个仓库：它属于另一个用户"),
                          copying(say("Copy the command that trusts it", "复制信任它的命令"), *problem.command));
     }
-    showToast(fill(say("Git can't open this folder: %1", "Git 无法打开这个文件夹：%1"), problem.message),
+    store.showToast(fill(say("Git can't open this folder: %1", "Git 无法打开这个文件夹：%1"), problem.message),
               copying(say("Copy", "复制"), problem.message));
 }
 
-}  // namespace qorv
+}  // namespace qorv::AddingProjects

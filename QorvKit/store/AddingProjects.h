@@ -2,14 +2,26 @@
 
 #pragma once
 
+#include "platform/files/location.h"
+
+#include <QList>
+
 namespace qorv {
 
+class Project;
 class AppStore;
 
 namespace AddingProjects {
 
 void tellOfLimit(AppStore&, int added);            // more than one folder may stand for
 void tellOfDeeper(AppStore&, bool hasFound);       // further down than is searched; `hasFound`: others are in the list now
+
+void addFolders(AppStore&, const QList<Location>&);                      // the repositories around or below them; a file stands for its folder
+void chooseProjectsToAdd(AppStore&);
+void chooseFolderForNewWindow(AppStore&);
+void reportNoRepository(AppStore&, const Location& folder);              // only says so, and why
+std::shared_ptr<Project> listedProject(const AppStore&, const Location&);  // none: not in the window
+std::shared_ptr<Project> addProject(AppStore&, const Location&);         // and reads it
 
 }  // namespace AddingProjects
 }  // namespace qorv

@@ -35,7 +35,7 @@ struct AppCommand {
     static QString groupTitle(Group);
 };
 
-// Every command of a window, with its default shortcut. What is shown to the user comes from `AppStore::commands`.
+// Every command of a window, with its default shortcut. What is shown to the user comes from `CommandKeys::commands`.
 QList<AppCommand> buildCommands(AppStore&);
 std::optional<AppCommand> buildCommand(const QString& id, AppStore&);
 

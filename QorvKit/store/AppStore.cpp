@@ -1,4 +1,17 @@
 #include "store/AppStore.h"
+#include "store/AddingProjects.h"
+#include "store/Groups.h"
+#include "store/History.h"
+#include "store/NestedRepositories.h"
+#include "store/PickingLines.h"
+#include "store/Regions.h"
+#include "store/RollingBack.h"
+#include "store/SavedProjects.h"
+#include "store/Staging.h"
+#include "store/Stepping.h"
+#include "store/ViewedFile.h"
+#include "store/Viewing.h"
+#include "store/WiderSettings.h"
 #include "store/committing/Drafts.h"
 
 #include "canvas/CodeScrollContainer.h"
@@ -49,7 +62,7 @@ AppStore::AppStore(std::optional<SingleRepository> single)
       listVisible(settings.regions.listVisible.peek()),
       viewerVisible(settings.regions.viewerVisible.peek()),
       lateDialogs(std::make_unique<LateDialogs>(*this)) {
-    followSettings();
+    WiderSettings::followSettings(*this);
 
     // The next window begins with the regions that the user chose last, in whatever window.
     for (auto* visible : {&sidebarVisible, &listVisible, &viewerVisible}) {
@@ -77,7 +90,7 @@ void AppStore::saveRegionVisibility() {
 void AppStore::selectionChanged(const std::optional<QUuid>& before) {
     if (before != selectedProjectID.peek()) terminals->selectedProjectChanged();
     if (before == selectedProjectID.peek() || !selectedGroup.peek() || !selectedProject()) return;
-    if (!projectsInGroup(*selectedGroup.peek()).contains(selectedProject())) selectedGroup.set({});
+    if (!Groups::projectsInGroup(*this, *selectedGroup.peek()).contains(selectedProject())) selectedGroup.set({});
 }
 
 // ---------------------------------------------------------------------------------------------------- The window's life
@@ -85,7 +98,7 @@ void AppStore::selectionChanged(const std::optional<QUuid>& before) {
 void AppStore::start() {
     checkGit();
     reactions.push_back(keepGroupDrafts(*this));
-    single ? openSingleRepository() : restoreProjects();
+    single ? openSingleRepository() : SavedProjects::restoreProjects(*this);
     if (window) terminals->follow(*window);
     terminals->restoreSavedTabs();
     sampleMemory(0);
@@ -157,26 +170,26 @@ Project* AppStore::project(const QUuid& id) const {
 }
 
 void AppStore::attach(const std::shared_ptr<Project>& project) {
-    project->onRefreshed = weakly(shared_from_this(), [this](Project& refreshed) { projectDidRefresh(refreshed); });
+    project->onRefreshed = weakly(shared_from_this(), [this](Project& refreshed) { SavedProjects::projectDidRefresh(*this, refreshed); });
     project->isVisibleProvider = [store = weak_from_this()] {
         auto kept = store.lock();
         return !kept || !kept->window || kept->window->visible.peek();
     };
     project->isLookedAt = [store = weak_from_this(), shown = project.get()] {
         const auto kept = store.lock();
-        const auto group = kept ? kept->activeGroup() : std::nullopt;
-        return kept && (kept->selectedProject() == shown || (group && kept->projectsInGroup(*group).contains(shown)));
+        const auto group = kept ? Groups::activeGroup(*kept) : std::nullopt;
+        return kept && (kept->selectedProject() == shown || (group && Groups::projectsInGroup(*kept, *group).contains(shown)));
     };
     project->showsIgnored = settings.projects.showIgnoredFiles.peek();
     project->changes.ask([&](ChangesAsked& asked) { asked.usesStagingArea = settings.changes.useStagingArea.peek(); });
     project->onInclusionChanged = weakly(shared_from_this(), [this, changed = project.get()] {
-        if (changed == selectedProject()) updateViewerExclusions();
+        if (changed == selectedProject()) PickingLines::updateViewerExclusions(*this);
     });
     project->onStage = weakly(shared_from_this(), [this, changed = project.get()](bool stage, const QList<FileChange>& changes) {
-        stageFiles({{changed, changes}}, stage);
+        Staging::stageFiles(*this, {{changed, changes}}, stage);
     });
     project->onTrack = weakly(shared_from_this(), [this, changed = project.get()](bool add, const QList<FileChange>& changes) {
-        setTracked(add, changes, *changed);
+        Staging::setTracked(*this, add, changes, *changed);
     });
     keepDraft(project, !single);
     projects.modify([&](auto& all) { all.append(project); });
@@ -187,9 +200,9 @@ void AppStore::openSingleRepository() {
     if (!projects.peek().isEmpty()) selectedProjectID.set(projects.peek().first()->id);
     for (const auto& project : projects.peek()) {
         project->refresh();
-        spawn(shared_from_this(), [this, project]() -> Task<> { co_await findNestedRepositories(project); });
+        spawn(shared_from_this(), [this, project]() -> Task<> { co_await NestedRepositories::findNestedRepositories(*this, project); });
     }
-    updateViewer();
+    Viewing::updateViewer(*this);
 }
 
 // ---------------------------------------------------------------------------------------------------- The viewer
@@ -199,39 +212,39 @@ void AppStore::wireViewer() {
     viewer->onExit = weakly(shared_from_this(), [this] { focusShownList(); });
     viewer->onStepFile = [weak](int offset) {
         auto store = weak.lock();
-        return store && store->stepFile(offset);
+        return store && Stepping::stepFile(*store, offset);
     };
     viewer->onPeekFile = [weak](int offset) -> std::optional<QString> {
         auto store = weak.lock();
-        auto step = store ? store->nextFileStep(offset) : std::nullopt;
+        auto step = store ? Stepping::nextFileStep(*store, offset) : std::nullopt;
         return step ? std::optional(step->path) : std::nullopt;
     };
     viewer->onWantsKeyboard = weakly(shared_from_this(), [this] {
         terminals->isMaximized.set(false);
-        if (!viewerVisible.peek()) view::animate(regionMotion, [this] { showViewer(); });
+        if (!viewerVisible.peek()) view::animate(regionMotion, [this] { Regions::showViewer(*this); });
     });
     viewer->contextMenuProvider = [weak]() -> std::optional<Menu> {
         auto store = weak.lock();
-        return store ? store->viewerContextMenu() : std::nullopt;
+        return store ? ViewedFile::viewerContextMenu(*store) : std::nullopt;
     };
-    viewer->onRevertHunk = weakly(shared_from_this(), [this](int hunk) { rollBackHunk(hunk); });
-    viewer->onToggleCommitHunk = weakly(shared_from_this(), [this](int hunk) { toggleHunkInclusion(hunk); });
-    viewer->onDocumentChanged = weakly(shared_from_this(), [this] { updateViewerExclusions(); });
-    viewer->onLinesReplaced = weakly(shared_from_this(), [this](const QList<LineEdit>& edits) { viewerLinesReplaced(edits); });
+    viewer->onRevertHunk = weakly(shared_from_this(), [this](int hunk) { RollingBack::rollBackHunk(*this, hunk); });
+    viewer->onToggleCommitHunk = weakly(shared_from_this(), [this](int hunk) { PickingLines::toggleHunkInclusion(*this, hunk); });
+    viewer->onDocumentChanged = weakly(shared_from_this(), [this] { PickingLines::updateViewerExclusions(*this); });
+    viewer->onLinesReplaced = weakly(shared_from_this(), [this](const QList<LineEdit>& edits) { PickingLines::viewerLinesReplaced(*this, edits); });
     viewer->typed->onFileWritten = weakly(shared_from_this(), [this](const Location& root) {
-        if (auto project = listedProject(root)) project->refresh();
+        if (auto project = AddingProjects::listedProject(*this, root)) project->refresh();
     });
     viewer->onOpenRepositoryFile = weakly(shared_from_this(), [this](const QString& path) {
-        const auto project = viewer->shown.peek() ? listedProject(viewer->shown.peek()->root) : nullptr;
+        const auto project = viewer->shown.peek() ? AddingProjects::listedProject(*this, viewer->shown.peek()->root) : nullptr;
         if (!project) return;
-        if (!project->treeIndex || !project->treeIndex->hasFolder(path)) return openFile(path, *project);
-        bringForward(*project);
+        if (!project->treeIndex || !project->treeIndex->hasFolder(path)) return Viewing::openFile(*this, path, *project);
+        Viewing::bringForward(*this, *project);
         project->revealInTree(path, true);
         focusTree();
     });
     viewer->onShowOutline = weakly(shared_from_this(), [this] { showPopup(Popup::outline); });
     viewer->onExportMarkdown = weakly(shared_from_this(), [this](MarkdownExportFormat format) { MarkdownExport::ask(*this, format); });
-    viewer->onOpenAnnotation = weakly(shared_from_this(), [this](const QString& commit) { openAnnotation(commit); });
+    viewer->onOpenAnnotation = weakly(shared_from_this(), [this](const QString& commit) { History::openAnnotation(*this, commit); });
     viewer->onToast = weakly(shared_from_this(), [this](const QString& message) { showToast(message); });
     viewer->onWarning = weakly(shared_from_this(), [this](const QString& message) { showWarning(message); });
 }

@@ -1,5 +1,7 @@
 // Which changes of a project's list an action applies to. What the list's filter hides is never touched.
 
+#include "store/ChangeTargets.h"
+
 #include "model/ChangeList.h"
 #include "model/RowIds.h"
 #include "platform/files/paths.h"
@@ -36,20 +38,20 @@ static QList<FileChange> changesIn(const QSet<QString>& rows, const Project& pro
     return ChangeTree::changesForRows(rows, project.changes.listed().files);
 }
 
-QList<FileChange> AppStore::selectedChanges(const Project& project) const {
+QList<FileChange> selectedChanges(const Project& project) {
     QSet<QString> rows = project.selectedChangeIDs;
     if (const auto& shown = *project.selectedChangeID) rows.insert(*shown);
     return changesIn(rows, project);
 }
 
-QList<FileChange> AppStore::actionChanges(const ChangeRow& row, const Project& project) const {
+QList<FileChange> actionChanges(const ChangeRow& row, const Project& project) {
     const auto& selected = *project.selectedChangeIDs;
     if (selected.size() > 1 && selected.contains(row.id)) return selectedChanges(project);
     return changesIn({row.id}, project);
 }
 
 // Files below a folder that is there itself need no line of their own.
-QList<IgnoreTarget> AppStore::ignoreTargets(const ChangeRow& row, const Project& project) const {
+QList<IgnoreTarget> ignoreTargets(const ChangeRow& row, const Project& project) {
     const auto& selected = *project.selectedChangeIDs;
     const QSet<QString> rows = selected.size() > 1 && selected.contains(row.id) ? selected : QSet<QString>{row.id};
     const QString inUntracked = RowIds::folder("unversioned", u"");
@@ -87,12 +89,12 @@ static void toggle(const QSet<QString>& rows, Project& project, AppStore& store)
     });
 }
 
-void AppStore::toggleIncluded(Project& project) {
+void toggleIncluded(AppStore& store, Project& project) {
     QSet<QString> rows = project.selectedChangeIDs.peek();
     if (const auto& shown = project.selectedChangeID.peek()) rows.insert(*shown);
-    toggle(rows, project, *this);
+    toggle(rows, project, store);
 }
 
-void AppStore::toggleIncluded(const ChangeRow& row, Project& project) { toggle({row.id}, project, *this); }
+void toggleIncluded(AppStore& store, const ChangeRow& row, Project& project) { toggle({row.id}, project, store); }
 
 }  // namespace qorv

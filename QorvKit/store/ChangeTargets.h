@@ -11,6 +11,8 @@
 
 namespace qorv {
 
+class AppStore;
+struct ChangeRow;
 class Project;
 
 struct ProjectChanges {
@@ -30,5 +32,12 @@ std::optional<QString> keptByOperation(const QList<FileChange>&, const Project&)
 
 // A text for one file, with its name in the place of %1, or for several, with their number.
 QString aboutFiles(const QList<FileChange>& files, const QString& one, const QString& several);
+
+QList<FileChange> selectedChanges(const Project&);
+QList<FileChange> actionChanges(const ChangeRow&, const Project&);       // of a row's menu: the selection, if the row is in it
+void toggleIncluded(AppStore&, Project&);          // the selection, for the next commit
+void toggleIncluded(AppStore&, const ChangeRow&, Project&);              // the row alone
+// The untracked files that an action applies to, whole folders first.
+QList<IgnoreTarget> ignoreTargets(const ChangeRow&, const Project&);
 
 }  // namespace qorv

@@ -11,16 +11,31 @@
 #include "settings/ProjectSettings.h"
 #include "settings/ViewerSettings.h"
 #include "settings/WindowLayout.h"
+#include "store/AddingProjects.h"
 #include "store/AppCommand.h"
 #include "store/AppStore.h"
 #include "store/ComparingShown.h"
+#include "store/Comparisons.h"
+#include "store/DeletingFiles.h"
 #include "store/EditorLauncher.h"
 #include "store/FolderAccess.h"
+#include "store/Groups.h"
+#include "store/History.h"
 #include "store/LateDialogs.h"
+#include "store/Regions.h"
+#include "store/RollingBack.h"
+#include "store/SavedProjects.h"
+#include "store/Stepping.h"
+#include "store/Tabs.h"
+#include "store/Undo.h"
+#include "store/ViewedFile.h"
+#include "store/Viewing.h"
+#include "store/WiderSettings.h"
 #include "store/assistant/Review.h"
 #include "store/branches/Branches.h"
 #include "store/branches/Checkout.h"
 #include "store/branches/RemotesEditor.h"
+#include "store/committing/Amending.h"
 #include "store/committing/Committing.h"
 #include "store/export/MarkdownExport.h"
 #include "store/graph/GraphPopup.h"
@@ -47,10 +62,10 @@ using Scope = QuickOpenModel::Scope;
 // A window that is gone has nothing open.
 bool showsMarkdown(const AppStore* store) { return store && store->viewer->markdownMode.get().has_value(); }
 bool showsFile(const AppStore* store) { return store && store->viewer->request; }
-bool showsTabs(const AppStore* store) { return store && store->showsProjectTabs(); }
+bool showsTabs(const AppStore* store) { return store && Regions::showsProjectTabs(*store); }
 bool hasProject(const AppStore* store) { return store && store->selectedProject(); }
 bool hasWaiting(const AppStore* store) { return store && !store->lateDialogs->waiting->isEmpty(); }
-bool canUndo(const AppStore* store) { return store && store->nextUndo(); }
+bool canUndo(const AppStore* store) { return store && Undo::nextUndo(*store); }
 
 // ---------------------------------------------------------------------------------------------------- Longer actions
 
@@ -75,8 +90,8 @@ void switchAppearance(AppStore& store) {
 }
 
 void showDiff(AppStore& store) {
-    bool canAppear = !store.viewerVisible.peek() && store.availableRegions().contains(Region::viewer);
-    if (canAppear) view::animate(regionMotion, [&] { store.showViewer(); });
+    bool canAppear = !store.viewerVisible.peek() && Regions::availableRegions(store).contains(Region::viewer);
+    if (canAppear) view::animate(regionMotion, [&] { Regions::showViewer(store); });
     compareShown(store);
     store.viewer->focus();
 }
@@ -96,7 +111,7 @@ void goToLine(AppStore& store) {
 template <class Act>
 constexpr auto forProject(Act) {
     return [](AppStore& store) {
-        if (store.activeGroup()) return store.showToast(say("Select a single repository first · a group can only be committed", "请先选中单个仓库 · 分组只能一起提交"));
+        if (Groups::activeGroup(store)) return store.showToast(say("Select a single repository first · a group can only be committed", "请先选中单个仓库 · 分组只能一起提交"));
         if (auto* project = store.selectedProject()) Act()(store, *project);
     };
 }
@@ -152,13 +167,13 @@ constexpr Row command(const char* id, Group group, std::pair<const char*, const 
 // Menus and lists keep this order.
 constexpr Row table[] = {
     command("project.add", Group::file, {"Add Project…", "添加项目…"}, "plus.rectangle.on.folder", "⌘N",
-        [](AppStore& store) { store.chooseProjectsToAdd(); }),
+        [](AppStore& store) { AddingProjects::chooseProjectsToAdd(store); }),
     command("project.addSSH", Group::file, {"Add Repository over SSH…", "通过 SSH 添加仓库…"}, "network", "",
         AddingOverSSH::ask).directOnly(),
     command("project.openWindow", Group::file, {"Open Folder in New Window…", "在新窗口中打开文件夹…"}, "macwindow.badge.plus", "",
-        [](AppStore& store) { store.chooseFolderForNewWindow(); }),
+        [](AppStore& store) { AddingProjects::chooseFolderForNewWindow(store); }),
     command("git.refresh", Group::file, {"Refresh", "刷新"}, "arrow.clockwise", "⌘R",
-        [](AppStore& store) { store.refreshProjects(); }),
+        [](AppStore& store) { SavedProjects::refreshProjects(store); }),
     command("file.save", Group::file, {"Save", "保存"}, "square.and.arrow.down", "⌘S",
         save),
     command("file.exportHTML", Group::file, {"Export as HTML…", "导出为 HTML…"}, "safari", "",
@@ -166,44 +181,44 @@ constexpr Row table[] = {
     command("file.exportPDF", Group::file, {"Export as PDF…", "导出为 PDF…"}, "doc.richtext", "",
         [](AppStore& store) { MarkdownExport::ask(store, MarkdownExportFormat::pdf); }, MarkdownExport::isPossible),
     command("file.reveal", Group::file, {"Show in File Manager", "在文件管理器中显示"}, "folder", "",
-        [](AppStore& store) { store.revealInFileManager(); }).separated(),
+        [](AppStore& store) { Viewing::revealInFileManager(store); }).separated(),
     command("file.openInEditor", Group::file, {"Open in Editor", "在编辑器中打开"}, "square.and.pencil", "F4",
         EditorLauncher::openShownFile).directOnly(),
     command("project.openInEditor", Group::file, {"Open Project in Editor", "在编辑器中打开项目"}, "arrow.up.forward.app", "⇧F4",
         forProject([](AppStore& store, Project& project) { EditorLauncher::openFolder(store, project); }),
         hasProject).directOnly(),
     command("file.copyPath", Group::file, {"Copy Path", "复制路径"}, "doc.on.doc", "⇧⌘C",
-        [](AppStore& store) { store.copyPath(false); }),
+        [](AppStore& store) { ViewedFile::copyPath(store, false); }),
     command("file.copyReference", Group::file, {"Copy Path with Line Number", "复制路径和行号"}, "number", "⌥⇧⌘C",
-        [](AppStore& store) { store.copyPath(true); }),
+        [](AppStore& store) { ViewedFile::copyPath(store, true); }),
     command("view.projects", Group::view, {"Sidebar", "侧边栏"}, "sidebar.left", "⌃⌘S",
-        [](AppStore& store) { store.toggleSidebar(); }),
+        [](AppStore& store) { Regions::toggleSidebar(store); }),
     command("view.files", Group::view, {"Project Files", "项目文件"}, "folder", "⌘1",
-        [](AppStore& store) { store.showFileTree(); }),
+        [](AppStore& store) { Regions::showFileTree(store); }),
     command("view.changes", Group::view, {"Local Changes", "本地变更"}, "list.bullet.indent", "⌘0",
-        [](AppStore& store) { store.showListTab(ProjectTab::changes); }),
+        [](AppStore& store) { Regions::showListTab(store, ProjectTab::changes); }),
     command("view.log", Group::view, {"Git Log", "提交历史"}, "clock.arrow.circlepath", "⌘9",
-        [](AppStore& store) { store.showListTab(ProjectTab::log); }),
+        [](AppStore& store) { Regions::showListTab(store, ProjectTab::log); }),
     command("view.terminal", Group::view, {"Terminal", "终端"}, "terminal", "⇧F12",
         [](AppStore& store) { store.terminals->toggle(); }).alsoBy("⌥F12").directOnly(),
     command("view.viewer", Group::view, {"Diff (Show/Hide)", "diff（显示 / 隐藏）"}, "doc.text.magnifyingglass", "",
-        [](AppStore& store) { store.toggleViewer(); }),
+        [](AppStore& store) { Regions::toggleViewer(store); }),
     command("view.maximize", Group::view, {"Diff Only", "只看 diff"}, "arrow.up.left.and.arrow.down.right", "⇧⌘F12",
-        [](AppStore& store) { store.toggleMaximize(Region::viewer); }),
+        [](AppStore& store) { Regions::toggleMaximize(store, Region::viewer); }),
     command("view.closeFile", Group::view, {"Close File", "关闭文件"}, "xmark", "",
-        [](AppStore& store) { store.closeViewer(); }, showsFile),
+        [](AppStore& store) { Stepping::closeViewer(store); }, showsFile),
     command("view.layout.standard", Group::view, {"Layout: Standard", "布局：标准"}, "rectangle.3.group", "",
-        [](AppStore& store) { store.applyLayout(Preset::standard); }),
+        [](AppStore& store) { Regions::applyLayout(store, Preset::standard); }),
     command("view.layout.terminalBottom", Group::view, {"Layout: Full-Width Terminal", "布局：终端通栏"}, "rectangle.3.group", "",
-        [](AppStore& store) { store.applyLayout(Preset::terminalBottom); }),
+        [](AppStore& store) { Regions::applyLayout(store, Preset::terminalBottom); }),
     command("view.layout.terminalRight", Group::view, {"Layout: Terminal Right", "布局：终端在右"}, "rectangle.3.group", "",
-        [](AppStore& store) { store.applyLayout(Preset::terminalRight); }),
+        [](AppStore& store) { Regions::applyLayout(store, Preset::terminalRight); }),
     command("view.layout.listRight", Group::view, {"Layout: Changes Right", "布局：变更在右"}, "rectangle.3.group", "",
-        [](AppStore& store) { store.applyLayout(Preset::listRight); }),
+        [](AppStore& store) { Regions::applyLayout(store, Preset::listRight); }),
     command("view.layout.listTop", Group::view, {"Layout: Changes on Top", "布局：变更在上"}, "rectangle.3.group", "",
-        [](AppStore& store) { store.applyLayout(Preset::listTop); }),
+        [](AppStore& store) { Regions::applyLayout(store, Preset::listTop); }),
     command("view.layout.compact", Group::view, {"Layout: Compact", "布局：紧凑"}, "rectangle.3.group", "",
-        [](AppStore& store) { store.applyLayout(Preset::compact); }),
+        [](AppStore& store) { Regions::applyLayout(store, Preset::compact); }),
     command("view.unified", Group::view, {"Toggle Side-by-Side / Unified", "切换 并排 / 统一 视图"}, "rectangle.split.2x1", "⌥⌘V",
         [](AppStore& store) { store.viewer->toggleUnified(); }).separated(),
     command("view.whitespace", Group::view, {"Ignore Whitespace", "忽略空白差异"}, "space", "⌥⌘W",
@@ -225,9 +240,9 @@ constexpr Row table[] = {
     command("view.fontDown", Group::view, {"Decrease Font Size", "减小字号"}, "textformat.size.smaller", "⌃⇧,",
         [](AppStore& store) { store.viewer->adjustFontSize(-1); }),
     command("view.uiFontUp", Group::view, {"Increase Interface Font Size", "增大界面字号"}, "plus.magnifyingglass", "",
-        [](AppStore& store) { store.adjustInterfaceFontSize(1); }),
+        [](AppStore& store) { WiderSettings::adjustInterfaceFontSize(store, 1); }),
     command("view.uiFontDown", Group::view, {"Decrease Interface Font Size", "减小界面字号"}, "minus.magnifyingglass", "",
-        [](AppStore& store) { store.adjustInterfaceFontSize(-1); }),
+        [](AppStore& store) { WiderSettings::adjustInterfaceFontSize(store, -1); }),
     command("view.theme", Group::view, {"Switch Light / Dark Theme", "切换 浅色 / 深色 主题"}, "circle.lefthalf.filled", "",
         switchAppearance),
     command("nav.everywhere", Group::navigate, {"Search Everywhere", "随处搜索"}, "magnifyingglass", "⇧⇧",
@@ -251,34 +266,34 @@ constexpr Row table[] = {
     command("nav.prevDiff", Group::navigate, {"Previous Difference", "上一处差异"}, "arrow.up", "⇧F7",
         [](AppStore& store) { store.viewer->stepDifference(-1); }),
     command("nav.nextFile", Group::navigate, {"Compare Next File", "下一个文件"}, "arrow.right.doc.on.clipboard", "⇧⌘]",
-        [](AppStore& store) { store.stepFile(1); }),
+        [](AppStore& store) { Stepping::stepFile(store, 1); }),
     command("nav.prevFile", Group::navigate, {"Compare Previous File", "上一个文件"}, "arrow.left.doc.on.clipboard", "⇧⌘[",
-        [](AppStore& store) { store.stepFile(-1); }),
+        [](AppStore& store) { Stepping::stepFile(store, -1); }),
     command("nav.locate", Group::navigate, {"Select Opened File in Tree", "在文件树中定位当前文件"}, "scope", "⇧F1",
-        [](AppStore& store) { store.locateInTree(); }).alsoBy("⌥F1"),
+        [](AppStore& store) { ViewedFile::locateInTree(store); }).alsoBy("⌥F1"),
     command("view.ignoredFiles", Group::view, {"Show Ignored Files in Tree", "在文件树中显示被忽略的文件"}, "eye", "",
-        [](AppStore& store) { store.toggleIgnoredFiles(); })
+        [](AppStore& store) { WiderSettings::toggleIgnoredFiles(store); })
         .switches([](const Settings& settings) { return settings.projects.showIgnoredFiles.get(); }),
     command("nav.showDiff", Group::navigate, {"Show Diff", "查看差异"}, "arrow.left.arrow.right", "⌘D",
         showDiff).separated(),
     command("nav.nextProject", Group::navigate, {"Next Project", "下一个项目"}, "chevron.down.square", "⌥⌘]",
-        [](AppStore& store) { store.stepProject(1); }),
+        [](AppStore& store) { Regions::stepProject(store, 1); }),
     command("nav.prevProject", Group::navigate, {"Previous Project", "上一个项目"}, "chevron.up.square", "⌥⌘[",
-        [](AppStore& store) { store.stepProject(-1); }),
+        [](AppStore& store) { Regions::stepProject(store, -1); }),
     command("nav.nextTab", Group::navigate, {"Next Project Tab", "下一个项目标签"}, "chevron.right.square", "⌘⇟",
-        [](AppStore& store) { store.switchTab(1); }, showsTabs).alsoBy("⌥⌘→"),
+        [](AppStore& store) { Tabs::switchTab(store, 1); }, showsTabs).alsoBy("⌥⌘→"),
     command("nav.prevTab", Group::navigate, {"Previous Project Tab", "上一个项目标签"}, "chevron.left.square", "⌘⇞",
-        [](AppStore& store) { store.switchTab(-1); }, showsTabs).alsoBy("⌥⌘←"),
+        [](AppStore& store) { Tabs::switchTab(store, -1); }, showsTabs).alsoBy("⌥⌘←"),
     command("help.keymap", Group::navigate, {"Keymap…", "快捷键…"}, "keyboard", "⌘/",
         [](AppStore& store) { store.showPopup(Popup::keymap); }).separated(),
     command("git.commit", Group::git, {"Commit…", "提交…"}, "checkmark.circle", "⌘K",
-        [](AppStore& store) { store.revealChanges(); }),
+        [](AppStore& store) { Committing::revealChanges(store); }),
     command("git.commitPush", Group::git, {"Commit and Push…", "提交并推送…"}, "arrow.up.circle", "⌥⌘K",
         Pushing::commitAndPush),
     command("git.amend", Group::git, {"Amend Last Commit", "修改上次提交 (Amend)"}, "pencil.circle", "",
-        forProject([](AppStore& store, Project& project) { store.setAmend(!project.messageBox.amends(), &project); })),
+        forProject([](AppStore& store, Project& project) { Amending::setAmend(store, !project.messageBox.amends(), &project); })),
     command("git.stagingArea", Group::git, {"Use the Staging Area", "使用暂存区"}, "tray.2", "",
-        [](AppStore& store) { store.setUsesStagingArea(!store.settings.changes.useStagingArea.peek()); })
+        [](AppStore& store) { WiderSettings::setUsesStagingArea(store, !store.settings.changes.useStagingArea.peek()); })
         .switches([](const Settings& settings) { return settings.changes.useStagingArea.get(); }),
     command("git.generateMessage", Group::git, {"Generate Commit Message with AI", "用 AI 生成提交说明"}, "sparkles", "",
         MessageGeneration::toggle).directOnly(),
@@ -311,22 +326,22 @@ constexpr Row table[] = {
     command("git.annotate", Group::git, {"Annotate with Git Blame", "逐行追溯 (Blame)"}, "person.text.rectangle", "",
         [](AppStore& store) { store.viewer->toggleBlame(); }).separated(),
     command("git.history", Group::git, {"Show History for Current File", "查看当前文件的历史"}, "clock.arrow.circlepath", "",
-        [](AppStore& store) { store.showHistoryOfViewedFile(); }),
+        [](AppStore& store) { History::showHistoryOfViewedFile(store); }),
     command("git.historySelection", Group::git, {"Show History for Selection", "查看所选内容的历史"},
         "text.line.first.and.arrowtriangle.forward", "",
-        [](AppStore& store) { store.showHistoryOfSelection(); }),
+        [](AppStore& store) { History::showHistoryOfSelection(store); }),
     command("git.compare", Group::git, {"Compare with Branch…", "与分支比较…"}, "arrow.left.arrow.right", "",
         forProject([](AppStore& store, Project&) { Search::toggleQuickOpen(store, Scope::branches); })),
     command("git.endCompare", Group::git, {"Stop Comparing", "退出比较"}, "xmark.circle", "",
-        [](AppStore& store) { store.endComparison(); }),
+        [](AppStore& store) { Comparisons::endComparison(store); }),
     command("git.rollback", Group::git, {"Rollback…", "回滚…"}, "arrow.uturn.backward", "⌥⌘Z",
-        [](AppStore& store) { store.rollBackSelection(); }).separated(),
+        [](AppStore& store) { RollingBack::rollBackSelection(store); }).separated(),
     command("git.rollbackHunk", Group::git, {"Rollback Current Change", "回滚当前这处变更"}, "arrow.uturn.backward.square", "",
-        [](AppStore& store) { store.rollBackHighlightedChange(); }),
+        [](AppStore& store) { RollingBack::rollBackHighlightedChange(store); }),
     command("git.delete", Group::git, {"Delete New Files…", "删除新增的文件…"}, "trash", "⌫",
-        [](AppStore& store) { store.deleteSelectedNewFiles(); }).heardElsewhere(),
+        [](AppStore& store) { DeletingFiles::deleteSelectedNewFiles(store); }).heardElsewhere(),
     command("git.undo", Group::git, {"Undo Last Action", "撤销上一步操作"}, "arrow.uturn.forward", "⌘Z",
-        [](AppStore& store) { store.undo(); }, canUndo).separated().heardElsewhere(),
+        [](AppStore& store) { Undo::undo(store); }, canUndo).separated().heardElsewhere(),
     command("term.new", Group::terminal, {"New Terminal Tab", "新建终端标签"}, "plus.rectangle", "⌘T",
         [](AppStore& store) { store.terminals->newTab(); }),
     command("term.newHome", Group::terminal, {"New Terminal Tab in Home Folder", "在主目录新建终端标签"}, "house", "",
@@ -340,7 +355,7 @@ constexpr Row table[] = {
     command("term.focus", Group::terminal, {"Focus Terminal", "聚焦终端"}, "terminal", "",
         [](AppStore& store) { store.terminals->focus(); }),
     command("term.insertPath", Group::terminal, {"Insert File Path into Terminal", "把当前文件路径插入终端"}, "text.insert", "⌥⌘P",
-        [](AppStore& store) { store.insertPathIntoTerminal(); }).alsoBy("⌥⌘T"),
+        [](AppStore& store) { ViewedFile::insertPathIntoTerminal(store); }).alsoBy("⌥⌘T"),
     command("term.clear", Group::terminal, {"Clear Terminal", "清空终端"}, "clear", "⌘K",
         [](AppStore& store) { store.terminals->clearFocused(); }).separated().heardElsewhere(),
     command("term.close", Group::terminal, {"Close Terminal Tab", "关闭终端标签"}, "xmark.rectangle", "",

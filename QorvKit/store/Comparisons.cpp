@@ -1,38 +1,42 @@
 // Comparing revisions with each other or with the working tree, in place of the Changes tab's list.
 
+#include "store/Comparisons.h"
+
 #include "git/Revisions.h"
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/History.h"
+#include "store/Viewing.h"
 
-namespace qorv {
+namespace qorv::Comparisons {
 
-void AppStore::compare(const QString& target, const QString& title, bool forkPoint, Project& project) {
-    spawn(shared_from_this(), [=, this, project = project.shared_from_this(), shown = selectedProjectID.peek()]() -> Task<> {
+void compare(AppStore& store, const QString& target, const QString& title, bool forkPoint, Project& project) {
+    spawn(store.shared_from_this(), [=, &store, project = project.shared_from_this(), shown = store.selectedProjectID.peek()]() -> Task<> {
         std::optional<QString> base;
         try {
             base = co_await background([&, repo = project->url] {
                 return forkPoint ? Git::mergeBase("HEAD", target, repo) : Git::resolveCommit(target, repo);
             });
         } catch (const Error& error) {
-            co_return showError(say("Couldn't compare", "无法比较"), error);
+            co_return store.showError(say("Couldn't compare", "无法比较"), error);
         }
-        if (selectedProjectID.peek() != shown) co_return;                // whoever has chosen since is not to be led away
-        if (base) co_return startComparison({.target = target, .title = title, .forkPoint = forkPoint, .base = *base}, *project);
-        showToast(fill(forkPoint ? say("%1 and HEAD have no commit in common", "%1 和 HEAD 没有共同的提交")
+        if (store.selectedProjectID.peek() != shown) co_return;                // whoever has chosen since is not to be led away
+        if (base) co_return startComparison(store, {.target = target, .title = title, .forkPoint = forkPoint, .base = *base}, *project);
+        store.showToast(fill(forkPoint ? say("%1 and HEAD have no commit in common", "%1 和 HEAD 没有共同的提交")
                                  : say("No commit named “%1”", "找不到“%1”这个提交"), title));
     });
 }
 
-void AppStore::compareCommits(const Commit& lower, const Commit& upper, Project& project) {
-    startComparison({.target = lower.hash,
+void compareCommits(AppStore& store, const Commit& lower, const Commit& upper, Project& project) {
+    startComparison(store, {.target = lower.hash,
                      .title = lower.hash.left(7),
                      .base = lower.hash,
                      .other = Comparison::End{.target = upper.hash, .title = upper.hash.left(7), .hash = upper.hash}}, project);
 }
 
-std::optional<std::pair<Commit, Commit>> AppStore::selectedPair(const QSet<QString>& selection, const QList<Commit>& list) {
+std::optional<std::pair<Commit, Commit>> selectedPair(const QSet<QString>& selection, const QList<Commit>& list) {
     if (selection.size() != 2) return {};
     auto isSelected = [&](const Commit& commit) { return selection.contains(commit.hash); };
     const auto upper = std::ranges::find_if(list, isSelected);
@@ -41,10 +45,10 @@ std::optional<std::pair<Commit, Commit>> AppStore::selectedPair(const QSet<QStri
     return lower == list.end() ? std::nullopt : std::optional(std::pair(*lower, *upper));
 }
 
-void AppStore::startComparison(const Comparison& comparison, Project& project) {
-    if (popup.peek() == Popup::gitGraph || popup.peek() == Popup::quickOpen) closePopup(false);
-    if (&project != selectedProject()) select(project);
-    clearLogRange(project);
+void startComparison(AppStore& store, const Comparison& comparison, Project& project) {
+    if (store.popup.peek() == Popup::gitGraph || store.popup.peek() == Popup::quickOpen) store.closePopup(false);
+    if (&project != store.selectedProject()) Viewing::select(store, project);
+    clearLogRange(store, project);
     project.comparison.set(comparison);
     project.compareCounts.set({});
     project.compareSelectedID.set({});
@@ -56,24 +60,24 @@ void AppStore::startComparison(const Comparison& comparison, Project& project) {
     project.browsedPath.set({});
     project.tab.set(ProjectTab::changes);
     project.loadComparison();
-    focusList();
+    store.focusList();
 }
 
-void AppStore::endComparison(Project* given) {
-    auto* project = given ? given : selectedProject();
+void endComparison(AppStore& store, Project* given) {
+    auto* project = given ? given : store.selectedProject();
     if (!project || !project->comparison.peek()) return;
-    clearLogRange(*project);
+    clearLogRange(store, *project);
     project->comparison.set({});
     project->compareCounts.set({});
     project->compareSelectedID.set({});
     project->compareError.set({});
     project->loadComparison();
-    updateViewer();
+    Viewing::updateViewer(store);
 }
 
 // ---------------------------------------------------------------------------------------------------- The commits of one side
 
-void AppStore::showComparisonCommits(bool otherSide, Project& project) {
+void showComparisonCommits(AppStore& store, bool otherSide, Project& project) {
     const auto comparison = project.comparison.peek();
     if (!comparison || comparison->stash) return;
     struct {
@@ -82,7 +86,7 @@ void AppStore::showComparisonCommits(bool otherSide, Project& project) {
     if (comparison->other) working = {comparison->other->hash, comparison->other->title};
     const auto& [include, exclude] = otherSide ? std::pair(working, target) : std::pair(target, working);
 
-    openLog({.range = LogRange{.include = include.revision,
+    History::openLog(store, {.range = LogRange{.include = include.revision,
                                .exclude = exclude.revision,
                                .includeTitle = include.title,
                                .excludeTitle = exclude.title,
@@ -90,14 +94,14 @@ void AppStore::showComparisonCommits(bool otherSide, Project& project) {
              .author = project.log.query.peek().author}, project);
 }
 
-void AppStore::clearLogRange(Project& project) {
+void clearLogRange(AppStore& store, Project& project) {
     LogQuery query = project.log.query.peek();
     if (!query.range) return;
     query.range.reset();
     project.log.selected.set({});
-    project.log.show(query, 0, weakly(shared_from_this(), [this, &project] {
-        if (project.tab.peek() == ProjectTab::log) loadCommitDetails(project);
+    project.log.show(query, 0, weakly(store.shared_from_this(), [&store, &project] {
+        if (project.tab.peek() == ProjectTab::log) Viewing::loadCommitDetails(store, project);
     }));
 }
 
-}  // namespace qorv
+}  // namespace qorv::Comparisons

@@ -8,10 +8,15 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
+#include "store/RollingBack.h"
+#include "store/Undo.h"
 #include "store/groups/GroupChanges.h"
 #include "store/terminals/TerminalManager.h"
 
-namespace qorv {
+namespace qorv::DeletingFiles {
+
+static void deleteItem(AppStore&, const QString& path, Project&);
 
 namespace {
 
@@ -54,20 +59,20 @@ QString deletedSummary(const QList<FileChange>& files, bool isRemote) {
 
 // ---------------------------------------------------------------------------------------------------- New files of the list
 
-void AppStore::deleteSelectedNewFiles() {
-    auto* project = selectedProject();
-    if (!project || terminals->focusedID.peek()) return;
-    if (Groups::actsOnGroup(*this)) return Groups::confirmDeleteNewFiles(Groups::selectedChanges(*this), *this);
-    const auto chosen = fileActionChanges(*project);
-    if (!newFiles(chosen).isEmpty()) return confirmDeleteNewFiles(chosen, *project);
-    if (chosen.isEmpty()) return showToast(say("Select new files to delete", "先选中要删除的新文件"));
-    if (const auto reason = keptByOperation(chosen, *project)) return showToast(*reason);
-    const QString keys = shownKeys(shortcutLabel("git.rollback"));
-    showToast(keys.isEmpty() ? say("Only new files can be deleted here", "这里只能删除新增的文件")
+void deleteSelectedNewFiles(AppStore& store) {
+    auto* project = store.selectedProject();
+    if (!project || store.terminals->focusedID.peek()) return;
+    if (Groups::actsOnGroup(store)) return Groups::confirmDeleteNewFiles(Groups::selectedChanges(store), store);
+    const auto chosen = RollingBack::fileActionChanges(store, *project);
+    if (!newFiles(chosen).isEmpty()) return confirmDeleteNewFiles(store, chosen, *project);
+    if (chosen.isEmpty()) return store.showToast(say("Select new files to delete", "先选中要删除的新文件"));
+    if (const auto reason = keptByOperation(chosen, *project)) return store.showToast(*reason);
+    const QString keys = shownKeys(CommandKeys::shortcutLabel(store, "git.rollback"));
+    store.showToast(keys.isEmpty() ? say("Only new files can be deleted here", "这里只能删除新增的文件")
                              : fill(say("Only new files can be deleted here · %1 rolls changes back", "这里只能删除新增的文件 · 修改请用 %1 回滚"), keys));
 }
 
-void AppStore::confirmDeleteNewFiles(const QList<FileChange>& chosen, Project& project) {
+void confirmDeleteNewFiles(AppStore& store, const QList<FileChange>& chosen, Project& project) {
     const auto files = newFiles(chosen);
     if (files.isEmpty()) return;
     const auto [items, hidden] = DialogRequest::fileItems(files, 6);
@@ -76,21 +81,21 @@ void AppStore::confirmDeleteNewFiles(const QList<FileChange>& chosen, Project& p
               "只会删除新增的文件。SSH 上没有回收站：Qorvel 退出之前，可以用 %1 恢复。")
         : say("New files only. They can be taken out of the Trash, or brought back with %1.",
               "只会移动新增的文件。可以从回收站里找回，也可以用 %1 撤销。");
-    presentDialog({
+    store.presentDialog({
         .style = DialogRequest::Style::destructive,
         .symbol = "trash",
         .title = deletionTitle(files, project.url),
-        .message = fill(message, undoKeys()),
+        .message = fill(message, Undo::undoKeys(store)),
         .items = items,
         .hiddenCount = hidden,
         .confirmTitle = deletionButton(project.url),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = [this, files, kept = project.shared_from_this()] { deleteNewFiles({{kept.get(), files}}); },
+        .onConfirm = [&store, files, kept = project.shared_from_this()] { deleteNewFiles(store, {{kept.get(), files}}); },
     });
 }
 
-void AppStore::deleteNewFiles(const QList<ProjectChanges>& groups) {
-    if (viewer->typed->save() == TextState::refused) return;
+void deleteNewFiles(AppStore& store, const QList<ProjectChanges>& groups) {
+    if (store.viewer->typed->save() == TextState::refused) return;
     int total = 0;
     bool isRemote = false;
     QList<UndoableChange::Step> steps;
@@ -99,19 +104,19 @@ void AppStore::deleteNewFiles(const QList<ProjectChanges>& groups) {
         if (files.isEmpty()) continue;
         total += int(files.size());
         isRemote |= project->url.isRemote();
-        moveSelection(files, *project);
+        RollingBack::moveSelection(store, files, *project);
         steps.append({project->shared_from_this(), [files, repo = project->url] {
             return outcome(WorkingTree::deleteNewFiles(files, repo), files.first().path, repo.isRemote());
         }});
     }
     const QString summary = isRemote ? say("Deleted %1 files in %2 repositories", "已删除 %2 个仓库里的 %1 个文件")
                                      : say("Moved %1 files in %2 repositories to the Trash", "已把 %2 个仓库里的 %1 个文件移到回收站");
-    change({.steps = steps, .failureTitle = say("Could not delete", "删除失败"), .summary = fill(summary, total, int(steps.size()))});
+    Undo::change(store, {.steps = steps, .failureTitle = say("Could not delete", "删除失败"), .summary = fill(summary, total, int(steps.size()))});
 }
 
 // ---------------------------------------------------------------------------------------------------- Any file or folder of the tree
 
-void AppStore::confirmDelete(const QString& path, bool isDirectory, Project& project) {
+void confirmDelete(AppStore& store, const QString& path, bool isDirectory, Project& project) {
     const auto isBelow = [&](const QString& file) { return file.startsWith(path + '/'); };
     const auto count = isDirectory && project.treeIndex ? std::ranges::count_if(project.treeIndex->paths, isBelow) : 0;
     const QString contents = count == 0 ? QString()
@@ -119,20 +124,20 @@ void AppStore::confirmDelete(const QString& path, bool isDirectory, Project& pro
     const QString wayBack = project.url.isRemote()
         ? say("There is no Trash over SSH: %1 brings it back while Qorvel stays open.", "SSH 上没有回收站：Qorvel 退出之前，可以用 %1 恢复。")
         : say("It can be taken out of the Trash, or brought back with %1.", "可以从回收站里找回，也可以用 %1 撤销。");
-    presentDialog({
+    store.presentDialog({
         .style = DialogRequest::Style::destructive,
         .symbol = "trash",
         .title = deletionTitle({named(path)}, project.url),
-        .message = contents + fill(wayBack, undoKeys()),
+        .message = contents + fill(wayBack, Undo::undoKeys(store)),
         .confirmTitle = deletionButton(project.url),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = [this, path, kept = project.shared_from_this()] { deleteItem(path, *kept); },
+        .onConfirm = [&store, path, kept = project.shared_from_this()] { deleteItem(store, path, *kept); },
     });
 }
 
-void AppStore::deleteItem(const QString& path, Project& project) {
+static void deleteItem(AppStore& store, const QString& path, Project& project) {
     const auto run = [path, repo = project.url] { return outcome(WorkingTree::deleteItems({path}, repo), path, repo.isRemote()); };
-    change({.steps = {{project.shared_from_this(), run}}, .failureTitle = say("Could not delete", "删除失败")});
+    Undo::change(store, {.steps = {{project.shared_from_this(), run}}, .failureTitle = say("Could not delete", "删除失败")});
 }
 
-}  // namespace qorv
+}  // namespace qorv::DeletingFiles

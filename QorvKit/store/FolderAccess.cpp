@@ -5,8 +5,9 @@
 #include "platform/text/text.h"
 #include "platform/windows/panels.h"
 #include "store/AppStore.h"
+#include "store/Viewing.h"
 
-namespace qorv {
+namespace qorv::FolderAccess {
 
 namespace {
 
@@ -33,24 +34,24 @@ void ask(AppStore& store, const QString& suggested, const QString& message,
             waiting->errorMessage.set({});
             waiting->refresh();
         }
-        store.updateViewer();
+        Viewing::updateViewer(store);
         if (then) then(granted);
     });
 }
 
 }  // namespace
 
-void AppStore::grantAccess(Project& project) {
+void grantAccess(AppStore& store, Project& project) {
     const QString folder = project.url.path();
     const QString message =
         fill(say("Qorvel needs access to “%1” to show its changes.", "Qorvel 需要访问“%1”才能显示其中的改动。"),
              shownPath(lastName(folder)));
-    ask(*this, folder, message, [this, name = project.name.peek(), folder](const QString& granted) {
-        if (granted.isEmpty() || !covers(granted, folder)) showToast(fill(say("Still no access to %1", "仍然无法访问 %1"), name));
+    ask(store, folder, message, [&store, name = project.name.peek(), folder](const QString& granted) {
+        if (granted.isEmpty() || !covers(granted, folder)) store.showToast(fill(say("Still no access to %1", "仍然无法访问 %1"), name));
     });
 }
 
-void FolderAccess::askForHomeFolder(AppStore& store) {
+void askForHomeFolder(AppStore& store) {
     ask(store, realHomeDirectory(),
         say("Grant your home folder so Qorvel can read your Git settings (~/.gitconfig) and every repository in it. A narrower "
             "folder "
@@ -58,4 +59,4 @@ void FolderAccess::askForHomeFolder(AppStore& store) {
             "授权你的个人文件夹后，Qorvel 能读取 Git 设置（~/.gitconfig）和其中的所有仓库。也可以只选更小的文件夹。"));
 }
 
-}  // namespace qorv
+}  // namespace qorv::FolderAccess

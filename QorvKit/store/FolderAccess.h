@@ -4,11 +4,14 @@
 
 namespace qorv {
 
+class Project;
 class AppStore;
 
 namespace FolderAccess {
 
 void askForHomeFolder(AppStore&);  // which also has the user's Git settings
+
+void grantAccess(AppStore&, Project&);             // asks for its folder or one above it
 
 }  // namespace FolderAccess
 }  // namespace qorv

@@ -1,47 +1,53 @@
 // The repositories of a folder, worked on together.
 
+#include "store/Groups.h"
+
 #include "model/ChangeTree.h"
 #include "model/ProjectTree.h"
 #include "model/RowIds.h"
 #include "store/AppStore.h"
+#include "store/Regions.h"
+#include "store/SavedProjects.h"
+#include "store/SidebarTree.h"
+#include "store/Viewing.h"
 
-namespace qorv {
+namespace qorv::Groups {
 
 // In the sidebar's order. A nested repository belongs to the group of the one it stands under, wherever its own folder lies.
-QList<Project*> AppStore::projectsInGroup(const QString& folder) const {
-    const auto parents = projectNesting();
+QList<Project*> projectsInGroup(const AppStore& store, const QString& folder) {
+    const auto parents = SidebarTree::projectNesting(store);
     QSet<int> everything;
     for (int i = 0; i < parents.size(); i++) everything.insert(i);
     QList<Project*> members;
-    for (const auto& row : sidebarRows(everything)) {
+    for (const auto& row : SidebarTree::sidebarRows(store, everything)) {
         const auto above = ProjectTree::ancestors(row.index, parents);
-        const auto& top = projects->at(above.isEmpty() ? row.index : above.last());
-        auto group = ProjectTree::deepestGroup(top->key, projectGroups);
-        if (group && projectGroups->at(*group) == folder) members.append(projects->at(row.index).get());
+        const auto& top = store.projects->at(above.isEmpty() ? row.index : above.last());
+        auto group = ProjectTree::deepestGroup(top->key, store.projectGroups);
+        if (group && store.projectGroups->at(*group) == folder) members.append(store.projects->at(row.index).get());
     }
     return members;
 }
 
-std::optional<QString> AppStore::activeGroup() const {
-    const auto& folder = *selectedGroup;
-    return folder && projectGroups->contains(*folder) && !projectsInGroup(*folder).isEmpty() ? folder : std::nullopt;
+std::optional<QString> activeGroup(const AppStore& store) {
+    const auto& folder = *store.selectedGroup;
+    return folder && store.projectGroups->contains(*folder) && !projectsInGroup(store, *folder).isEmpty() ? folder : std::nullopt;
 }
 
-void AppStore::openGroup(const QString& folder) {
-    const auto members = projectsInGroup(folder);
+void openGroup(AppStore& store, const QString& folder) {
+    const auto members = projectsInGroup(store, folder);
     if (members.isEmpty()) return;
-    awaitedSelection.reset();
-    if (selectedGroup.peek() != folder) {
-        selectedGroup.set(folder);
-        groupSelection.set({});
-        groupSelectedIDs.set({});
-        groupFilter.set({});
+    store.awaitedSelection.reset();
+    if (store.selectedGroup.peek() != folder) {
+        store.selectedGroup.set(folder);
+        store.groupSelection.set({});
+        store.groupSelectedIDs.set({});
+        store.groupFilter.set({});
     }
-    if (!listVisible.peek()) showListRegion();
+    if (!store.listVisible.peek()) Regions::showListRegion(store);
 
     // The selected one if possible, but rather one with something to show.
     auto hasChanges = [](const Project* project) { return !project->allChanges().isEmpty(); };
-    auto* selected = members.contains(selectedProject()) ? selectedProject() : nullptr;
+    auto* selected = members.contains(store.selectedProject()) ? store.selectedProject() : nullptr;
     auto changed = std::ranges::find_if(members, hasChanges);
     Project* shown = selected ? selected : members.first();
     if (changed != members.end() && !(selected && hasChanges(selected))) shown = *changed;
@@ -50,11 +56,11 @@ void AppStore::openGroup(const QString& folder) {
     auto row = shown->selectedChangeID.peek();
     const auto changes = shown->allChanges();
     if (!row || !ChangeTree::find(*row, changes)) row.reset();
-    focusGroupMember(*shown, row);
+    focusGroupMember(store, *shown, row);
 }
 
 // Not through `select`, which would leave the group.
-void AppStore::focusGroupMember(Project& project, const std::optional<QString>& changeID) {
+void focusGroupMember(AppStore& store, Project& project, const std::optional<QString>& changeID) {
     project.tab.set(ProjectTab::changes);
     project.comparison.set({});
     project.compareSelectedID.set({});
@@ -62,14 +68,14 @@ void AppStore::focusGroupMember(Project& project, const std::optional<QString>& 
     project.loadComparison();                      // ends it
     project.browsedPath.set({});
     if (changeID) project.selectedChangeID.set(changeID);
-    if (selectedProjectID.peek() != project.id) {
-        selectedProjectID.set(project.id);
-        saveProjects();
+    if (store.selectedProjectID.peek() != project.id) {
+        store.selectedProjectID.set(project.id);
+        SavedProjects::saveProjects(store);
     }
-    updateDormancy();
-    changeID ? followSelectedChange(project) : updateViewer();
+    SidebarTree::updateDormancy(store);
+    changeID ? Viewing::followSelectedChange(store, project) : Viewing::updateViewer(store);
     const auto& shown = project.selectedChangeID.peek();
-    if (shown && RowIds::isFile(*shown)) groupSelection.set(project.id.toString(QUuid::WithoutBraces) + '|' + *shown);
+    if (shown && RowIds::isFile(*shown)) store.groupSelection.set(project.id.toString(QUuid::WithoutBraces) + '|' + *shown);
 }
 
-}  // namespace qorv
+}  // namespace qorv::Groups

@@ -1,20 +1,23 @@
 // Files that Git is to leave out: by a line in an ignore file, and tracked ones by being forgotten.
 
+#include "store/IgnoringFiles.h"
+
 #include "git/files/IgnoreFile.h"
 #include "git/files/Untracking.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Undo.h"
 #include "store/sync/Activity.h"
 
-namespace qorv {
+namespace qorv::IgnoringFiles {
 
-void AppStore::addIgnoreItems(Menu& menu, const QList<IgnoreTarget>& targets, Project& project) {
+void addIgnoreItems(AppStore& store, Menu& menu, const QList<IgnoreTarget>& targets, Project& project) {
     if (targets.isEmpty()) return;
     const QString count = targets.size() > 1 ? fill(say(" (%1)", "（%1 项）"), int(targets.size())) : QString();
     const auto item = [&](const QString& title, bool exclude) {
-        menu.push_back({.title = title + count, .run = [=, this, kept = project.shared_from_this()] {
-            addToIgnoreFile(targets, exclude, *kept);
+        menu.push_back({.title = title + count, .run = [=, &store, kept = project.shared_from_this()] {
+            addToIgnoreFile(store, targets, exclude, *kept);
         }});
     };
     item(say("Add to .gitignore", "添加到 .gitignore"), false);
@@ -28,7 +31,7 @@ static void append(AppStore& store, const QStringList& patterns, const Location&
         if (const auto record = WorkingTree::appendPatterns(patterns, place, repo)) return {*record, summary};
         return {{}, fill(say("Already in %1", "已经在 %1 里了"), file)};
     };
-    store.change({.steps = {{project.shared_from_this(), run}}, .failureTitle = fill(say("Could not add to %1", "无法添加到 %1"), file)});
+    Undo::change(store, {.steps = {{project.shared_from_this(), run}}, .failureTitle = fill(say("Could not add to %1", "无法添加到 %1"), file)});
 }
 
 // Asks before it writes into a file outside the repository.
@@ -50,16 +53,16 @@ static Task<> appendToExclude(AppStore& store, QStringList patterns, std::shared
     });
 }
 
-void AppStore::addToIgnoreFile(const QList<IgnoreTarget>& targets, bool exclude, Project& project) {
+void addToIgnoreFile(AppStore& store, const QList<IgnoreTarget>& targets, bool exclude, Project& project) {
     if (targets.isEmpty()) return;
     QStringList patterns;
     for (const auto& target : targets) patterns.append(ignorePattern(target.path, target.isDirectory));
-    if (!exclude) return append(*this, patterns, project.url.child(".gitignore"), ".gitignore", project);
-    spawn(weak_from_this(), [this, patterns, kept = project.shared_from_this()] { return appendToExclude(*this, patterns, kept); });
+    if (!exclude) return append(store, patterns, project.url.child(".gitignore"), ".gitignore", project);
+    spawn(store.weak_from_this(), [&store, patterns, kept = project.shared_from_this()] { return appendToExclude(store, patterns, kept); });
 }
 
-void AppStore::confirmStopTracking(const QString& path, bool isDirectory, Project& project) {
-    presentDialog({
+void confirmStopTracking(AppStore& store, const QString& path, bool isDirectory, Project& project) {
+    store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "eye.slash",
         .title = fill(say("Stop tracking “%1”?", "停止跟踪“%1”？"), shownPath(lastName(path))),
@@ -69,11 +72,11 @@ void AppStore::confirmStopTracking(const QString& path, bool isDirectory, Projec
                        "一起提交即可。\n\n其他人拉取这次提交后，他们那里的这些文件会被删除。"),
         .confirmTitle = say("Stop Tracking", "停止跟踪"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = [=, this, kept = project.shared_from_this()] { stopTracking(path, isDirectory, *kept); },
+        .onConfirm = [=, &store, kept = project.shared_from_this()] { stopTracking(store, path, isDirectory, *kept); },
     });
 }
 
-void AppStore::stopTracking(const QString& path, bool isDirectory, Project& project) {
+void stopTracking(AppStore& store, const QString& path, bool isDirectory, Project& project) {
     const QString name = shownPath(lastName(path));
     const auto run = [=, repo = project.url, stagesIgnoreFile = !project.isStaging()]() -> UndoableChange::Done {
         const auto untracked = WorkingTree::untrack(path, isDirectory, stagesIgnoreFile, repo);
@@ -82,7 +85,7 @@ void AppStore::stopTracking(const QString& path, bool isDirectory, Project& proj
                                                       : fill(say("Stopped tracking %1 (%2 files)", "已停止跟踪 %1（%2 个文件）"), name, untracked->files);
         return {untracked->record, summary};
     };
-    change({.steps = {{project.shared_from_this(), run}}, .failureTitle = fill(say("Could not stop tracking “%1”", "无法停止跟踪“%1”"), name)});
+    Undo::change(store, {.steps = {{project.shared_from_this(), run}}, .failureTitle = fill(say("Could not stop tracking “%1”", "无法停止跟踪“%1”"), name)});
 }
 
-}  // namespace qorv
+}  // namespace qorv::IgnoringFiles

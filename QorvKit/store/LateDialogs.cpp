@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "platform/windows/focus.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 #include "store/TypedAhead.h"
 #include "view/access.h"
 #include "view/host.h"
@@ -113,7 +114,7 @@ void LateDialogs::openWhatIsWanted() {
 // ---------------------------------------------------------------------------------------------------- Waiting
 
 void LateDialogs::keep(Waiting late) {
-    const QString keys = store.shortcutLabel("view.openWaiting");
+    const QString keys = CommandKeys::shortcutLabel(store, "view.openWaiting");
     const QString how = keys.isEmpty() ? say("waits at the foot of the window", "在窗口底部等待") : fill(say("%1 opens it", "按 %1 打开"), keys);
     view::announce(store.window, titleOf(late) + say(", ", "，") + how);
     waiting.modify([&](auto& all) { all.append(std::move(late)); });

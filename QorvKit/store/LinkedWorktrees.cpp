@@ -1,13 +1,20 @@
 // The linked worktrees of a repository stand below it in the sidebar, whoever made them. Those that the window lists by itself
 // are "derived": they are not saved, but found again, and go when their folder or their repository goes.
 
+#include "store/LinkedWorktrees.h"
+
 #include "git/Git.h"
 #include "git/branches/Worktrees.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "store/AppStore.h"
+#include "store/RemovingProjects.h"
+#include "store/SidebarTree.h"
+#include "store/Viewing.h"
 
-namespace qorv {
+namespace qorv::LinkedWorktrees {
+
+static void reconcileWorktrees(AppStore&, const QStringList& live, const QHash<QString, QString>& realPaths, Project& repository);
 
 namespace {
 
@@ -59,11 +66,11 @@ QHash<QString, QString> realPathsOf(const QStringList& paths) {
 
 }  // namespace
 
-void AppStore::syncWorktrees(Project& project, bool force) {
+void syncWorktrees(AppStore& store, Project& project, bool force) {
     if (project.url.isRemote() || project.needsAccess.peek() || project.worktreeOf.peek() || !project.gitDirectory) return;
-    spawn(shared_from_this(), [this, force, repository = project.shared_from_this()]() -> Task<> {
+    spawn(store.shared_from_this(), [&store, force, repository = project.shared_from_this()]() -> Task<> {
         const auto linked = [&] {
-            auto all = projects.peek();
+            auto all = store.projects.peek();
             all.removeIf([&](const auto& other) { return other->worktreeOf.peek() != repository->id; });
             return all;
         };
@@ -73,7 +80,7 @@ void AppStore::syncWorktrees(Project& project, bool force) {
         }
         const auto now = co_await background([derived, git = repository->gitDirectory->path()] { return look(git, derived); });
         for (const auto& worktree : linked()) {
-            if (worktree->isDerived.peek() && now.gone.contains(worktree->url.path())) remove(*worktree);
+            if (worktree->isDerived.peek() && now.gone.contains(worktree->url.path())) RemovingProjects::remove(store, *worktree);
         }
 
         // Noted before Git runs: the refreshes that follow meanwhile need no second run.
@@ -86,24 +93,24 @@ void AppStore::syncWorktrees(Project& project, bool force) {
         if (!found) co_return;
         if (!found->isComplete) repository->worktreesStamp.reset();
         QStringList paths = found->folders;
-        for (const auto& listed : projects.peek()) {
+        for (const auto& listed : store.projects.peek()) {
             if (!listed->url.isRemote()) paths.append(listed->url.path());
         }
-        if (awaitedSelection) paths.append(*awaitedSelection);
+        if (store.awaitedSelection) paths.append(*store.awaitedSelection);
         const auto real = co_await background([paths] { return realPathsOf(paths); });
-        if (projects.peek().contains(repository)) reconcileWorktrees(found->folders, real, *repository);
+        if (store.projects.peek().contains(repository)) reconcileWorktrees(store, found->folders, real, *repository);
     });
 }
 
-void AppStore::reconcileWorktrees(const QStringList& live, const QHash<QString, QString>& realPaths, Project& repository) {
+static void reconcileWorktrees(AppStore& store, const QStringList& live, const QHash<QString, QString>& realPaths, Project& repository) {
     const auto isSame = [&](const QString& a, const QString& b) { return realPaths.value(a, a) == realPaths.value(b, b); };
-    for (const auto& worktree : QList(projects.peek())) {
+    for (const auto& worktree : QList(store.projects.peek())) {
         if (worktree->worktreeOf.peek() != repository.id) continue;
         if (std::ranges::any_of(live, [&](const auto& path) { return isSame(path, worktree->url.path()); })) continue;
-        worktree->isDerived.peek() ? remove(*worktree) : worktree->worktreeOf.set({});
+        worktree->isDerived.peek() ? RemovingProjects::remove(store, *worktree) : worktree->worktreeOf.set({});
     }
     for (const auto& path : live) {
-        const auto& all = projects.peek();
+        const auto& all = store.projects.peek();
         const auto listed = std::ranges::find_if(all, [&](const auto& project) {
             return !project->url.isRemote() && isSame(path, project->url.path());
         });
@@ -114,13 +121,13 @@ void AppStore::reconcileWorktrees(const QStringList& live, const QHash<QString, 
         const auto worktree = std::make_shared<Project>(Location::folder(path));
         worktree->worktreeOf.set(repository.id);
         worktree->isDerived.set(true);
-        attach(worktree);
+        store.attach(worktree);
         worktree->refresh();
-        if (!awaitedSelection || !isSame(*awaitedSelection, path)) continue;
-        awaitedSelection.reset();
-        select(*worktree);
+        if (!store.awaitedSelection || !isSame(*store.awaitedSelection, path)) continue;
+        store.awaitedSelection.reset();
+        Viewing::select(store, *worktree);
     }
-    updateDormancy();
+    SidebarTree::updateDormancy(store);
 }
 
-}  // namespace qorv
+}  // namespace qorv::LinkedWorktrees

@@ -1,74 +1,79 @@
 // Repositories inside listed ones and inside the folders of groups. Nobody looks for them by a timer: only when a window opens
 // for a folder, and when the user refreshes a line of the sidebar.
 
+#include "store/NestedRepositories.h"
+
 #include "git/Repositories.h"
 #include "platform/text/language.h"
 #include "remote/SSHConnection.h"
 #include "settings/ProjectSettings.h"
+#include "store/AddingProjects.h"
 #include "store/AppStore.h"
+#include "store/LinkedWorktrees.h"
+#include "store/SavedProjects.h"
 
-namespace qorv {
+namespace qorv::NestedRepositories {
 
 // Each comes right behind those that are listed already inside the outer one.
-int AppStore::addNestedRepositories(const QList<Location>& found, Project& outer) {
+static int addNestedRepositories(AppStore& store, const QList<Location>& found, Project& outer) {
     const auto isInFamily = [&, inside = outer.key + '/'](const auto& project) {
         return project.get() == &outer || project->key.startsWith(inside);
     };
     int added = 0;
     for (const auto& location : found) {
-        const auto& all = projects.peek();
+        const auto& all = store.projects.peek();
         const auto last = std::find_if(all.rbegin(), all.rend(), isInFamily);
-        if (last == all.rend() || listedProject(location)) continue;
+        if (last == all.rend() || AddingProjects::listedProject(store, location)) continue;
         const auto place = all.rend() - last;
-        addProject(location);
-        projects.modify([&](auto& listed) { listed.move(listed.size() - 1, place); });
+        AddingProjects::addProject(store, location);
+        store.projects.modify([&](auto& listed) { listed.move(listed.size() - 1, place); });
         added++;
     }
     return added;
 }
 
-Task<int> AppStore::findNestedRepositories(std::shared_ptr<Project> outer) {
-    const auto found = co_await background([place = outer->url, depth = settings.projects.scanDepth.peek()] {
+Task<int> findNestedRepositories(AppStore& store, std::shared_ptr<Project> outer) {
+    const auto found = co_await background([place = outer->url, depth = store.settings.projects.scanDepth.peek()] {
         return Git::discoverRepositories(place, depth);
     });
-    co_return addNestedRepositories(found, *outer);
+    co_return addNestedRepositories(store, found, *outer);
 }
 
-void AppStore::refreshProject(Project& project) {
+void refreshProject(AppStore& store, Project& project) {
     if (const auto host = project.url.sshTarget()) SSHConnection::connection(*host).clearFailure();
     project.refreshForUser();
     project.loadIcon(true);
-    syncWorktrees(project, true);
-    spawn(shared_from_this(), [this, outer = project.shared_from_this()]() -> Task<> {
-        const int added = co_await findNestedRepositories(outer);
+    LinkedWorktrees::syncWorktrees(store, project, true);
+    spawn(store.shared_from_this(), [&store, outer = project.shared_from_this()]() -> Task<> {
+        const int added = co_await findNestedRepositories(store, outer);
         if (added == 0) co_return;
-        saveProjects();
-        showToast(counted(added, say("Added 1 repository found inside", "已添加新发现的 1 个子仓库"),
+        SavedProjects::saveProjects(store);
+        store.showToast(counted(added, say("Added 1 repository found inside", "已添加新发现的 1 个子仓库"),
                           say("Added %1 repositories found inside", "已添加新发现的 %1 个子仓库")));
     });
 }
 
-void AppStore::refreshGroup(const QString& folder) {
+void refreshGroup(AppStore& store, const QString& folder) {
     QSet<QString> before;                          // what is removed during the search does not come back
-    for (const auto& project : projects.peek()) {
+    for (const auto& project : store.projects.peek()) {
         before.insert(project->key);
         if (project->key.startsWith(folder + '/')) project->refresh();
     }
-    spawn(shared_from_this(), [this, folder, before]() -> Task<> {
-        const auto found = co_await background([place = Location::fromProjectKey(folder), depth = settings.projects.scanDepth.peek()] {
+    spawn(store.shared_from_this(), [&store, folder, before]() -> Task<> {
+        const auto found = co_await background([place = Location::fromProjectKey(folder), depth = store.settings.projects.scanDepth.peek()] {
             return Git::discoverRepositories(place, depth);
         });
         int added = 0;
         for (const auto& location : found) {
-            if (before.contains(location.projectKey()) || listedProject(location)) continue;
-            addProject(location);
+            if (before.contains(location.projectKey()) || AddingProjects::listedProject(store, location)) continue;
+            AddingProjects::addProject(store, location);
             added++;
         }
         if (added == 0) co_return;
-        saveProjects();
-        showToast(counted(added, say("Added 1 repository found in the folder", "已添加文件夹里新发现的 1 个仓库"),
+        SavedProjects::saveProjects(store);
+        store.showToast(counted(added, say("Added 1 repository found in the folder", "已添加文件夹里新发现的 1 个仓库"),
                           say("Added %1 repositories found in the folder", "已添加文件夹里新发现的 %1 个仓库")));
     });
 }
 
-}  // namespace qorv
+}  // namespace qorv::NestedRepositories

@@ -3,6 +3,8 @@
 #include "platform/windows/focus.h"
 #include "store/AppStore.h"
 #include "store/LateDialogs.h"
+#include "store/Regions.h"
+#include "store/Undo.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/terminals/TerminalManager.h"
 #include "view/access.h"
@@ -29,7 +31,7 @@ void AppStore::putUpToast(const QString& message, std::optional<ToastAction> act
     view::animate(regionMotion, [&] { toast.set(message); });
     toastTimer = after(delay, [this] { hideToast(0.25); });
     const auto& button = toastAction.peek();
-    const QString keys = button && button->undoes ? undoKeys() : QString();
+    const QString keys = button && button->undoes ? Undo::undoKeys(*this) : QString();
     view::announce(window, QStringList({message, button ? button->title : QString(), keys}).join(' ').trimmed());
 }
 
@@ -116,7 +118,7 @@ void AppStore::restoreResponder() {
     if (responderBeforePopup && window && responderBeforePopup->window() == window) {
         giveFocus(responderBeforePopup);
     } else {
-        focusFirstVisibleRegion();
+        Regions::focusFirstVisibleRegion(*this);
     }
 }
 

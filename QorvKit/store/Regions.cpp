@@ -1,3 +1,5 @@
+#include "store/Regions.h"
+
 #include "canvas/CodeCanvasView.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
@@ -8,210 +10,215 @@
 #include "settings/RegionSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
+#include "store/SidebarTree.h"
+#include "store/Viewing.h"
 #include "store/terminals/TerminalManager.h"
 
-namespace qorv {
+namespace qorv::Regions {
+
+static void showRegions(AppStore&, const QSet<Region>&);
+static std::optional<Region> keyboardRegion(const AppStore&);
 
 // ---------------------------------------------------------------------------------------------------- What is shown
 
 // Without a repository that can be read there is nothing to list and no folder for a terminal; the viewer says why.
-bool AppStore::hasUsableProject() const {
-    auto* project = selectedProject();
-    return project && !gitMissing && !project->needsAccess;
+static bool hasUsableProject(const AppStore& store) {
+    auto* project = store.selectedProject();
+    return project && !store.gitMissing && !project->needsAccess;
 }
 
-QSet<AppStore::Region> AppStore::availableRegions() const {
+QSet<WindowLayout::Region> availableRegions(const AppStore& store) {
     QSet<Region> regions{Region::sidebar, Region::viewer};
-    if (!hasUsableProject()) return regions;
+    if (!hasUsableProject(store)) return regions;
     regions.insert(Region::list);
     if (edition() != Edition::appStore) regions.insert(Region::terminal);
     return regions;
 }
 
-bool AppStore::isRegionVisible(Region region) const {
+bool isRegionVisible(const AppStore& store, Region region) {
     switch (region) {
-        case Region::sidebar: return sidebarVisible;
-        case Region::list: return listVisible;
-        case Region::viewer: return viewerVisible;
-        case Region::terminal: return terminals->isVisible;
+        case Region::sidebar: return store.sidebarVisible;
+        case Region::list: return store.listVisible;
+        case Region::viewer: return store.viewerVisible;
+        case Region::terminal: return store.terminals->isVisible;
     }
     return false;
 }
 
-QSet<AppStore::Region> AppStore::visibleRegions() const {
+QSet<WindowLayout::Region> visibleRegions(const AppStore& store) {
     QSet<Region> shown;
-    for (Region region : availableRegions()) {
-        if (isRegionVisible(region)) shown.insert(region);
+    for (Region region : availableRegions(store)) {
+        if (isRegionVisible(store, region)) shown.insert(region);
     }
-    if (shown.isEmpty() || !hasUsableProject()) shown.insert(Region::viewer);
+    if (shown.isEmpty() || !hasUsableProject(store)) shown.insert(Region::viewer);
     return shown;
 }
 
-void AppStore::ensureVisibleRegion() {
-    for (Region region : availableRegions()) {
-        if (isRegionVisible(region)) return;
+void ensureVisibleRegion(AppStore& store) {
+    for (Region region : availableRegions(store)) {
+        if (isRegionVisible(store, region)) return;
     }
-    viewerVisible.set(true);
+    store.viewerVisible.set(true);
 }
 
 // ---------------------------------------------------------------------------------------------------- Showing and hiding
 
-bool AppStore::isOnlyRegion(Region region) const { return visibleRegions() == QSet{region}; }
+static bool isOnlyRegion(const AppStore& store, Region region) { return visibleRegions(store) == QSet{region}; }
 
-void AppStore::refuseToHide() {
+static void refuseToHide(AppStore& store) {
     beep();
-    showToast(say("One part of the window always stays", "窗口里至少要留一块"));
+    store.showToast(say("One part of the window always stays", "窗口里至少要留一块"));
 }
 
-void AppStore::setRegionVisible(Region region, bool visible) {
+static void setRegionVisible(AppStore& store, Region region, bool visible) {
     view::animate(regionMotion, [&] {
         switch (region) {
-            case Region::sidebar: return sidebarVisible.set(visible);
-            case Region::list: return listVisible.set(visible);
-            case Region::viewer: return viewerVisible.set(visible);
-            case Region::terminal: return visible ? terminals->show() : terminals->isVisible.set(false);
+            case Region::sidebar: return store.sidebarVisible.set(visible);
+            case Region::list: return store.listVisible.set(visible);
+            case Region::viewer: return store.viewerVisible.set(visible);
+            case Region::terminal: return visible ? store.terminals->show() : store.terminals->isVisible.set(false);
         }
     });
 }
 
 // The keyboard must not stay with a region that has gone.
-void AppStore::hideRegion(Region region) {
-    bool hadKeyboard = keyboardRegion() == region;
-    setRegionVisible(region, false);
-    if (hadKeyboard) focusFirstVisibleRegion();
+static void hideRegion(AppStore& store, Region region) {
+    bool hadKeyboard = keyboardRegion(store) == region;
+    setRegionVisible(store, region, false);
+    if (hadKeyboard) focusFirstVisibleRegion(store);
 }
 
-void AppStore::toggleSidebar() {
-    if (isOnlyRegion(Region::sidebar)) return beep();
-    panelsBeforeMaximize.reset();
-    sidebarVisible.peek() ? hideRegion(Region::sidebar) : setRegionVisible(Region::sidebar, true);
+void toggleSidebar(AppStore& store) {
+    if (isOnlyRegion(store, Region::sidebar)) return beep();
+    store.panelsBeforeMaximize.reset();
+    store.sidebarVisible.peek() ? hideRegion(store, Region::sidebar) : setRegionVisible(store, Region::sidebar, true);
 }
 
-void AppStore::toggleListRegion() {
-    if (!selectedProject()) return;
-    if (isOnlyRegion(Region::list)) return beep();
-    panelsBeforeMaximize.reset();
-    listVisible.peek() ? hideRegion(Region::list) : setRegionVisible(Region::list, true);
+void toggleListRegion(AppStore& store) {
+    if (!store.selectedProject()) return;
+    if (isOnlyRegion(store, Region::list)) return beep();
+    store.panelsBeforeMaximize.reset();
+    store.listVisible.peek() ? hideRegion(store, Region::list) : setRegionVisible(store, Region::list, true);
 }
 
-void AppStore::toggleViewer() {
-    if (!hasUsableProject()) return;
-    if (!viewerVisible.peek()) return setRegionVisible(Region::viewer, true);
-    if (isOnlyRegion(Region::viewer)) return refuseToHide();
-    panelsBeforeMaximize.reset();
-    hideRegion(Region::viewer);
+void toggleViewer(AppStore& store) {
+    if (!hasUsableProject(store)) return;
+    if (!store.viewerVisible.peek()) return setRegionVisible(store, Region::viewer, true);
+    if (isOnlyRegion(store, Region::viewer)) return refuseToHide(store);
+    store.panelsBeforeMaximize.reset();
+    hideRegion(store, Region::viewer);
 }
 
-void AppStore::hideTerminal() {
-    if (isOnlyRegion(Region::terminal)) return refuseToHide();
-    terminals->hide();
+void hideTerminal(AppStore& store) {
+    if (isOnlyRegion(store, Region::terminal)) return refuseToHide(store);
+    store.terminals->hide();
 }
 
-void AppStore::showViewer() { viewerVisible.set(true); }
-void AppStore::showListRegion() { listVisible.set(true); }
+void showViewer(AppStore& store) { store.viewerVisible.set(true); }
+void showListRegion(AppStore& store) { store.listVisible.set(true); }
 
-void AppStore::toggleMaximize(Region region) {
-    if (!availableRegions().contains(region)) return;
-    if (isOnlyRegion(region)) {
-        showRegions(panelsBeforeMaximize.value_or(availableRegions()));
-        panelsBeforeMaximize.reset();
+void toggleMaximize(AppStore& store, Region region) {
+    if (!availableRegions(store).contains(region)) return;
+    if (isOnlyRegion(store, region)) {
+        showRegions(store, store.panelsBeforeMaximize.value_or(availableRegions(store)));
+        store.panelsBeforeMaximize.reset();
     } else {
-        panelsBeforeMaximize = visibleRegions();
-        showRegions({region});
+        store.panelsBeforeMaximize = visibleRegions(store);
+        showRegions(store, {region});
     }
 }
 
-void AppStore::showRegions(const QSet<Region>& regions) {
-    auto keyboard = keyboardRegion();
-    for (Region region : WindowLayout::regions) setRegionVisible(region, regions.contains(region));
-    if (keyboard && !regions.contains(*keyboard)) focusFirstVisibleRegion();
+static void showRegions(AppStore& store, const QSet<Region>& regions) {
+    auto keyboard = keyboardRegion(store);
+    for (Region region : WindowLayout::regions) setRegionVisible(store, region, regions.contains(region));
+    if (keyboard && !regions.contains(*keyboard)) focusFirstVisibleRegion(store);
 }
 
 // ---------------------------------------------------------------------------------------------------- The keyboard
 
-std::optional<AppStore::Region> AppStore::keyboardRegion() const {
-    if (viewer->isKeyboardInViewer()) return Region::viewer;
-    if (terminals->focusedID.peek()) return Region::terminal;
-    auto list = focusedListID();
+static std::optional<WindowLayout::Region> keyboardRegion(const AppStore& store) {
+    if (store.viewer->isKeyboardInViewer()) return Region::viewer;
+    if (store.terminals->focusedID.peek()) return Region::terminal;
+    auto list = store.focusedListID();
     if (!list) return {};
     return *list == "tree" ? Region::sidebar : Region::list;
 }
 
-void AppStore::focusFirstVisibleRegion() {
-    if (terminals->isMaximized.peek()) return terminals->focus();
-    auto shown = visibleRegions();
-    if (shown.contains(Region::viewer) && viewerVisible.peek()) {
-        if (auto* canvas = viewer->canvas()) canvas->stopEditing();    // hiding a panel is no wish to type into a file
-        return viewer->focusToRead();
+void focusFirstVisibleRegion(AppStore& store) {
+    if (store.terminals->isMaximized.peek()) return store.terminals->focus();
+    auto shown = visibleRegions(store);
+    if (shown.contains(Region::viewer) && store.viewerVisible.peek()) {
+        if (auto* canvas = store.viewer->canvas()) canvas->stopEditing();    // hiding a panel is no wish to type into a file
+        return store.viewer->focusToRead();
     }
-    if (shown.contains(Region::list)) return focusList();
-    if (shown.contains(Region::sidebar) && selectedProject()) return focusTree();
-    if (shown.contains(Region::terminal) && terminals->shownSession(selectedProject())) return terminals->focus();
-    if (window) clearFocus(window);
+    if (shown.contains(Region::list)) return store.focusList();
+    if (shown.contains(Region::sidebar) && store.selectedProject()) return store.focusTree();
+    if (shown.contains(Region::terminal) && store.terminals->shownSession(store.selectedProject())) return store.terminals->focus();
+    if (store.window) clearFocus(store.window);
 }
 
 // Pressed once, these two bring their list forward; pressed again while it has the keyboard, they hide it.
 
-void AppStore::showFileTree() {
-    if (!selectedProject()) return toggleSidebar();
-    bool hides = sidebarVisible.peek() && keyboardRegion() == Region::sidebar && !isOnlyRegion(Region::sidebar);
-    hides ? hideRegion(Region::sidebar) : focusTree();
+void showFileTree(AppStore& store) {
+    if (!store.selectedProject()) return toggleSidebar(store);
+    bool hides = store.sidebarVisible.peek() && keyboardRegion(store) == Region::sidebar && !isOnlyRegion(store, Region::sidebar);
+    hides ? hideRegion(store, Region::sidebar) : store.focusTree();
 }
 
-void AppStore::showListTab(ProjectTab tab) {
-    auto* project = selectedProject();
+void showListTab(AppStore& store, ProjectTab tab) {
+    auto* project = store.selectedProject();
     if (!project) return;
-    if (!listVisible.peek() || project->tab.peek() != tab) return showTab(tab);
-    bool hides = keyboardRegion() == Region::list && !isOnlyRegion(Region::list);
-    hides ? hideRegion(Region::list) : focusList();
+    if (!store.listVisible.peek() || project->tab.peek() != tab) return Viewing::showTab(store, tab);
+    bool hides = keyboardRegion(store) == Region::list && !isOnlyRegion(store, Region::list);
+    hides ? hideRegion(store, Region::list) : store.focusList();
 }
 
 // Through the lines of the sidebar that can be seen; the last is followed by the first.
-void AppStore::stepProject(int step) {
-    const auto sections = splitSetAside(sidebarLines());
+void stepProject(AppStore& store, int step) {
+    const auto sections = SidebarTree::splitSetAside(store, SidebarTree::sidebarLines(store));
     QList<Project*> shown;
-    for (const auto& line : setAsideFolded.peek() ? sections.main : sections.main + sections.aside) {
-        if (const auto* row = std::get_if<ProjectTree::Row>(&line)) shown.append(projects.peek()[row->index].get());
+    for (const auto& line : store.setAsideFolded.peek() ? sections.main : sections.main + sections.aside) {
+        if (const auto* row = std::get_if<ProjectTree::Row>(&line)) shown.append(store.projects.peek()[row->index].get());
     }
     if (shown.isEmpty()) return;
-    const auto current = selectedProject() ? shown.indexOf(selectedProject()) : 0;
+    const auto current = store.selectedProject() ? shown.indexOf(store.selectedProject()) : 0;
     const auto next = current < 0 ? (step > 0 ? 0 : shown.size() - 1) : (current + step + shown.size()) % shown.size();
-    select(*shown[next]);
+    Viewing::select(store, *shown[next]);
 }
 
 // ---------------------------------------------------------------------------------------------------- Layout
 
-void AppStore::applyLayout(WindowLayout::Preset preset) {
-    if (preset == settings.regions.layout.peek()) return;
-    view::animate({.response = 0.25}, [&] { settings.regions.layout.set(preset); });
+void applyLayout(AppStore& store, WindowLayout::Preset preset) {
+    if (preset == store.settings.regions.layout.peek()) return;
+    view::animate({.response = 0.25}, [&] { store.settings.regions.layout.set(preset); });
 }
 
 // The corners are found in a window so large that every region has its place.
-WindowLayout::Placement AppStore::testLayout() const {
+static WindowLayout::Placement testLayout(const AppStore& store) {
     constexpr double headerAndLine = 39;
-    return WindowLayout::frames(WindowLayout::tree(settings.regions.layout), visibleRegions(), settings.regions.sizes(),
+    return WindowLayout::frames(WindowLayout::tree(store.settings.regions.layout), visibleRegions(store), store.settings.regions.sizes(),
                                 QRectF(0, 0, 4000, 3000), headerAndLine);
 }
 
-bool AppStore::showsProjectTabs() const { return settings.projects.projectTabs && !single; }
+bool showsProjectTabs(const AppStore& store) { return store.settings.projects.projectTabs && !store.single; }
 
-bool AppStore::isTopLeadingRegion(Region region) const {
-    if (isFullScreen || region == Region::sidebar || showsProjectTabs()) return false;
-    auto layout = testLayout();
+bool isTopLeadingRegion(const AppStore& store, Region region) {
+    if (store.isFullScreen || region == Region::sidebar || showsProjectTabs(store)) return false;
+    auto layout = testLayout(store);
     return WindowLayout::topLeadingRegion(layout.frames, layout.bounds) == region;
 }
 
-bool AppStore::isTopTrailingRegion(Region region) const {
-    auto layout = testLayout();
+bool isTopTrailingRegion(const AppStore& store, Region region) {
+    auto layout = testLayout(store);
     if (WindowLayout::frame(Region::viewer, layout.frames)) return region == Region::viewer;
     return WindowLayout::topTrailingRegion(layout.frames, layout.bounds) == region;
 }
 
-bool AppStore::reachesWindowTop(Region region) const {
-    if (showsProjectTabs()) return false;
-    auto layout = testLayout();
+bool reachesWindowTop(const AppStore& store, Region region) {
+    if (showsProjectTabs(store)) return false;
+    auto layout = testLayout(store);
     auto frame = WindowLayout::frame(region, layout.frames);
     return frame && std::abs(frame->top() - layout.bounds.top()) < 0.5;
 }
 
-}  // namespace qorv
+}  // namespace qorv::Regions

@@ -1,53 +1,60 @@
+#include "store/RemovingProjects.h"
+
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
 #include "store/ProjectNames.h"
+#include "store/SavedProjects.h"
 #include "store/SidebarPlaces.h"
+#include "store/SidebarTree.h"
+#include "store/Tabs.h"
+#include "store/Undo.h"
+#include "store/Viewing.h"
 #include "store/terminals/RunningPrograms.h"
 #include "store/terminals/TerminalManager.h"
 #include "terminal/TerminalSession.h"
 
-namespace qorv {
+namespace qorv::RemovingProjects {
 
-void AppStore::remove(Project& project) {
+void remove(AppStore& store, Project& project) {
     const auto kept = project.shared_from_this();  // its callers may hold no more than the list did
-    for (const auto& worktree : QList(projects.peek())) {
+    for (const auto& worktree : QList(store.projects.peek())) {
         if (worktree->worktreeOf.peek() != project.id) continue;
         worktree->worktreeOf.set({});
-        if (worktree->isDerived.peek()) remove(*worktree);
+        if (worktree->isDerived.peek()) remove(store, *worktree);
     }
     project.stopWatching();
-    terminals->removeProject(project);
-    projects.modify([&](auto& all) { all.removeOne(kept); });
+    store.terminals->removeProject(project);
+    store.projects.modify([&](auto& all) { all.removeOne(kept); });
 
-    if (selectedProjectID.peek() == project.id) {
-        const auto& rest = projects.peek();
-        const Project* repository = project.worktreeOf.peek() ? this->project(*project.worktreeOf.peek()) : nullptr;
+    if (store.selectedProjectID.peek() == project.id) {
+        const auto& rest = store.projects.peek();
+        const Project* repository = project.worktreeOf.peek() ? store.project(*project.worktreeOf.peek()) : nullptr;
         const Project* next = repository ? repository : rest.isEmpty() ? nullptr : rest.first().get();
-        selectedProjectID.set(next ? std::optional(next->id) : std::nullopt);
-        updateDormancy();
-        updateViewer();
+        store.selectedProjectID.set(next ? std::optional(next->id) : std::nullopt);
+        SidebarTree::updateDormancy(store);
+        Viewing::updateViewer(store);
     }
-    saveProjects();
+    SavedProjects::saveProjects(store);
 }
 
 // The terminals of a project go with it, and so does what runs in them.
-void AppStore::endingPrograms(const QList<Project*>& leaving, Action remove) {
+void endingPrograms(AppStore& store, const QList<Project*>& leaving, Action remove) {
     TerminalTabs tabs;
-    for (const auto& project : projects.peek()) {
+    for (const auto& project : store.projects.peek()) {
         const bool goesAlong = project->isDerived.peek() && std::ranges::any_of(leaving, [&](auto* repository) {
             return project->worktreeOf.peek() == repository->id;
         });
         if (!goesAlong && !leaving.contains(project.get())) continue;
-        for (const auto& tab : terminals->sessions.peek()) {
+        for (const auto& tab : store.terminals->sessions.peek()) {
             if (tab->projectID == project->id) tabs.append(tab);
         }
     }
-    withRunningPrograms(*this, tabs, [this, remove = std::move(remove)](const ProgramRows& programs) {
+    withRunningPrograms(store, tabs, [&store, remove = std::move(remove)](const ProgramRows& programs) {
         if (programs.isEmpty()) return remove();
         const bool isOne = programs.size() == 1;
-        presentDialog({
+        store.presentDialog({
             .style = DialogRequest::Style::caution,
             .symbol = "terminal",
             .title = isOne ? say("Close this terminal?", "关闭这个终端？") : say("Close these terminals?", "关闭这些终端？"),
@@ -61,46 +68,46 @@ void AppStore::endingPrograms(const QList<Project*>& leaving, Action remove) {
     });
 }
 
-void AppStore::confirmRemove(Project& project) {
-    endingPrograms({&project}, [this, kept = project.shared_from_this()] {
-        const QString name = shownName(*kept, *this);
-        const RemovedProject removed{kept->url, indexOf(kept->id)};
-        const SidebarPlaces places({kept->key}, *this);
-        remove(*kept);
-        tellUndoable({.parts = {},
+void confirmRemove(AppStore& store, Project& project) {
+    endingPrograms(store, {&project}, [&store, kept = project.shared_from_this()] {
+        const QString name = shownName(*kept, store);
+        const Tabs::RemovedProject removed{kept->url, SidebarTree::indexOf(store, kept->id)};
+        const SidebarPlaces places({kept->key}, store);
+        remove(store, *kept);
+        Undo::tellUndoable(store, {.parts = {},
                       .summary = fill(say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1"), name),
-                      .takeBack = [this, removed, places] {
-                          places.restore(*this);
-                          return restoreRemovedProjects({removed}, removed.location);
+                      .takeBack = [&store, removed, places] {
+                          places.restore(store);
+                          return Tabs::restoreRemovedProjects(store, {removed}, removed.location);
                       }});
     });
 }
 
-void AppStore::removeGroup(const QString& folder, const QList<QUuid>& members) {
+static void removeGroup(AppStore& store, const QString& folder, const QList<QUuid>& members) {
     QList<Project*> leaving;
     for (const auto& id : members) {
-        if (auto* project = this->project(id)) leaving.append(project);
+        if (auto* project = store.project(id)) leaving.append(project);
     }
-    endingPrograms(leaving, [this, folder, members] {
+    endingPrograms(store, leaving, [&store, folder, members] {
         for (const auto& id : members) {
-            auto* project = this->project(id);
-            if (project && !project->isDerived.peek()) remove(*project);
+            auto* project = store.project(id);
+            if (project && !project->isDerived.peek()) remove(store, *project);
         }
-        ungroup(folder);
+        SidebarTree::ungroup(store, folder);
     });
 }
 
-void AppStore::confirmRemoveGroup(const QString& folder, const QList<Project*>& members) {
+void confirmRemoveGroup(AppStore& store, const QString& folder, const QList<Project*>& members) {
     QList<int> indices;
-    for (const auto* member : members) indices.append(indexOf(member->id));
+    for (const auto* member : members) indices.append(SidebarTree::indexOf(store, member->id));
     QList<QUuid> leaving;
     QList<DialogRequest::Item> items;
-    for (const auto* project : withNestedProjects(indices)) {
+    for (const auto* project : SidebarTree::withNestedProjects(store, indices)) {
         leaving.append(project->id);
         items.append({.title = project->name.peek(), .detail = displayLocation(project->url), .symbol = "folder"});
     }
     constexpr qsizetype mostShown = 8;
-    presentDialog({
+    store.presentDialog({
         .style = DialogRequest::Style::destructive,
         .symbol = "folder",
         .title = fill(items.size() == 1 ? say("Remove “%1” and its project from Qorvel?", "从 Qorvel 中移除“%1”及其中的项目？")
@@ -112,8 +119,8 @@ void AppStore::confirmRemoveGroup(const QString& folder, const QList<Project*>& 
         .hiddenCount = int(qMax(0, items.size() - mostShown)),
         .confirmTitle = say("Remove", "移除"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = [this, folder, leaving] { removeGroup(folder, leaving); },
+        .onConfirm = [&store, folder, leaving] { removeGroup(store, folder, leaving); },
     });
 }
 
-}  // namespace qorv
+}  // namespace qorv::RemovingProjects

@@ -10,9 +10,13 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/Undo.h"
+#include "store/Viewing.h"
 #include "store/RenamingFiles.h"
 
-namespace qorv {
+namespace qorv::RenamingFiles {
+
+static void followRename(AppStore&, const QString& from, const QString& to, bool isDirectory, Project&);
 
 using WorkingTree::movedPath;
 
@@ -41,9 +45,9 @@ std::function<bool(const QString&)> takenIn(const Project& project) {
 
 }  // namespace
 
-void AppStore::askRename(const QString& path, bool isDirectory, Project& project) {
+void askRename(AppStore& store, const QString& path, bool isDirectory, Project& project) {
     const QString title = isDirectory ? say("Rename folder “%1”", "重命名文件夹“%1”") : say("Rename “%1”", "重命名“%1”");
-    presentDialog({
+    store.presentDialog({
         .style = DialogRequest::Style::info,
         .symbol = "pencil",
         .title = fill(title, shownPath(lastName(path))),
@@ -56,30 +60,30 @@ void AppStore::askRename(const QString& path, bool isDirectory, Project& project
             .selection = nameIn(path, isDirectory),
             .problem = [path, isTaken = takenIn(project)](const QString& typed) { return WorkingTree::validateName(typed, path, isTaken); },
         },
-        .onConfirm = [=, this, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
+        .onConfirm = [=, &store, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
             const bool isSame = answer.text == trimBlanks(path);         // the dialog takes blanks off its ends
             const QString to = WorkingTree::normalizedPath(answer.text);
-            if (to != path && !isSame) rename(path, to, isDirectory, *kept);
+            if (to != path && !isSame) rename(store, path, to, isDirectory, *kept);
         },
     });
 }
 
-void AppStore::rename(const QString& from, const QString& to, bool isDirectory, Project& project) {
+void rename(AppStore& store, const QString& from, const QString& to, bool isDirectory, Project& project) {
     const QString name = shownPath(lastName(to)), folder = parentPath(to);
     const bool staysInFolder = parentPath(from) == folder;
     const QString failureTitle = staysInFolder ? say("Could not rename", "无法重命名") : say("Could not move", "无法移动");
     // Not every caller has a text field that asks this. Whether the path is taken, the disk knows best.
-    if (const auto problem = WorkingTree::validateName(to, from, [](const QString&) { return false; })) return showError(failureTitle, {*problem});
+    if (const auto problem = WorkingTree::validateName(to, from, [](const QString&) { return false; })) return store.showError(failureTitle, {*problem});
 
     const QString former = shownPath(lastName(from));
     const QString destination = former != name ? shownPath(to) : folder.isEmpty() ? project.name.peek() : shownPath(folder);
     const QString summary = staysInFolder ? fill(say("Renamed to %1", "已重命名为 %1"), name)
                                           : fill(say("Moved %1 to %2", "已把 %1 移到 %2"), former, destination);
     const auto run = [=, repo = project.url]() -> UndoableChange::Done { return {WorkingTree::move(from, to, repo), summary}; };
-    change({.steps = {{project.shared_from_this(), run}},
+    Undo::change(store, {.steps = {{project.shared_from_this(), run}},
             .failureTitle = failureTitle,
-            .then = [=, this, kept = project.shared_from_this()] { followRename(from, to, isDirectory, *kept); },
-            .thenBack = [=, this, kept = project.shared_from_this()] { followRename(to, from, isDirectory, *kept); }});
+            .then = [=, &store, kept = project.shared_from_this()] { followRename(store, from, to, isDirectory, *kept); },
+            .thenBack = [=, &store, kept = project.shared_from_this()] { followRename(store, to, from, isDirectory, *kept); }});
 }
 
 // Also a change that the list has selected: it is about to lose it.
@@ -90,7 +94,7 @@ static void followText(const QString& from, const QString& to, Project& project,
     const auto before = project.browsedPath.peek() ? project.browsedPath.peek() : isOfDisk ? std::optional(shown->path) : std::nullopt;
     const QString now = movedPath(before.value_or(QString()), from, to);
     if (!before || now == *before) return;
-    if (&project == store.selectedProject()) store.showFile(now, project);
+    if (&project == store.selectedProject()) Viewing::showFile(store, now, project);
     else project.browsedPath.set(now);             // for when it is selected again
 }
 
@@ -104,16 +108,16 @@ void followTypedTexts(Project& project, AppStore& store) {
 }
 
 // The tree and the viewer go along; so do the choices for the commit, with the next refresh.
-void AppStore::followRename(const QString& from, const QString& to, bool isDirectory, Project& project) {
+static void followRename(AppStore& store, const QString& from, const QString& to, bool isDirectory, Project& project) {
     QSet<QString> expanded;
     for (const QString& folder : project.treeExpanded.peek()) expanded.insert(movedPath(folder, from, to));
     for (const QString& folder : ancestorPaths(to)) expanded.insert(folder);
     project.treeExpanded.set(expanded);
     project.treeSelectedID.set(isDirectory ? RowIds::folder(to) : RowIds::file(to));
     project.treeRevealToken.set(project.treeRevealToken.peek() + 1);
-    for (RecentFile& file : recent)
+    for (RecentFile& file : store.recent)
         if (file.projectID == project.id) file.path = movedPath(file.path, from, to);
-    followText(from, to, project, *this);
+    followText(from, to, project, store);
 }
 
-}  // namespace qorv
+}  // namespace qorv::RenamingFiles

@@ -1,5 +1,7 @@
 // Settling one file in conflict: as it stands, or with one side's version of it.
 
+#include "store/ResolvingConflicts.h"
+
 #include "git/conflicts/Conflicts.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
@@ -7,9 +9,12 @@
 #include "platform/text/language.h"
 #include "remote/HostFiles.h"
 #include "store/AppStore.h"
+#include "store/Viewing.h"
 #include "store/rewriting/Conflicts.h"
 
-namespace qorv {
+namespace qorv::ResolvingConflicts {
+
+static void settleConflict(AppStore&, const QString& path, Project&, std::optional<ConflictSide> side);
 
 // Nothing in the file tells whether somebody has decided.
 static DialogRequest aboutUndecided(const QString& path, const QString& problem) {
@@ -23,21 +28,21 @@ static DialogRequest aboutUndecided(const QString& path, const QString& problem)
     };
 }
 
-void AppStore::markResolved(const QString& path, Project& project) {
-    if (viewer->typed->save() == TextState::refused) return;
-    spawn(shared_from_this(), [this, path, kept = project.shared_from_this()]() -> Task<> {
+void markResolved(AppStore& store, const QString& path, Project& project) {
+    if (store.viewer->typed->save() == TextState::refused) return;
+    spawn(store.shared_from_this(), [&store, path, kept = project.shared_from_this()]() -> Task<> {
         const auto [conflict, hasMarkers] = co_await background([path, repo = kept->url] {
             const Git::Conflict found = Git::conflict(path, repo);
             const auto bytes = HostFiles::readRegularFile(repo.child(path));
             return std::pair(found, bytes && Git::hasConflictMarkers(*bytes, found.texts.markerLength));
         });
-        if (!hasMarkers && !conflict.problem) co_return settleConflict(path, *kept, {});
+        if (!hasMarkers && !conflict.problem) co_return settleConflict(store, path, *kept, {});
         if (!hasMarkers) {
             DialogRequest question = aboutUndecided(path, *conflict.problem);
-            question.onConfirm = [this, path, kept] { settleConflict(path, *kept, {}); };
-            co_return presentDialog(std::move(question));
+            question.onConfirm = [&store, path, kept] { settleConflict(store, path, *kept, {}); };
+            co_return store.presentDialog(std::move(question));
         }
-        presentDialog({
+        store.presentDialog({
             .style = DialogRequest::Style::caution,
             .symbol = "exclamationmark.triangle",
             .title = fill(say("%1 still has conflict markers", "%1 里还有冲突标记"), shownPath(lastName(path))),
@@ -45,19 +50,19 @@ void AppStore::markResolved(const QString& path, Project& project) {
                            "文件里还有以 <<<<<<< 或 >>>>>>> 开头的行。仍然标记为已解决？"),
             .confirmTitle = say("Mark as Resolved", "标记为已解决"),
             .cancelTitle = say("Cancel", "取消"),
-            .onConfirm = [this, path, kept] { settleConflict(path, *kept, {}); },
+            .onConfirm = [&store, path, kept] { settleConflict(store, path, *kept, {}); },
         });
     });
 }
 
-void AppStore::takeSide(ConflictSide side, const QString& path, Project& project) {
+void takeSide(AppStore& store, ConflictSide side, const QString& path, Project& project) {
     // Where one side has deleted the file, its version is none.
-    const auto reason = isShown(path, project.url) ? viewer->conflict.peek().problem : std::nullopt;
-    Conflicts::takeSide(*this, side, {path}, project, reason);
+    const auto reason = Viewing::isShown(store, path, project.url) ? store.viewer->conflict.peek().problem : std::nullopt;
+    Conflicts::takeSide(store, side, {path}, project, reason);
 }
 
-void AppStore::settleConflict(const QString& path, Project& project, std::optional<ConflictSide> side) {
-    Conflicts::settle(*this, {path}, project, side);
+static void settleConflict(AppStore& store, const QString& path, Project& project, std::optional<ConflictSide> side) {
+    Conflicts::settle(store, {path}, project, side);
 }
 
-}  // namespace qorv
+}  // namespace qorv::ResolvingConflicts

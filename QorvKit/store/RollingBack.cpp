@@ -1,5 +1,7 @@
 // Throwing local changes away: of whole files after a question, of a single change in the viewer at once. All of it can be undone.
 
+#include "store/RollingBack.h"
+
 #include "git/WorkingTree.h"
 #include "git/files/HunkRollBack.h"
 #include "git/files/Rewriting.h"
@@ -11,11 +13,16 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/ChangeTargets.h"
 #include "store/ProjectNames.h"
+#include "store/Undo.h"
+#include "store/Viewing.h"
 #include "store/groups/GroupChanges.h"
 #include "store/terminals/TerminalManager.h"
 
-namespace qorv {
+namespace qorv::RollingBack {
+
+static void rollBackHunkInText(AppStore&, int hunk, Project&);
 
 namespace {
 
@@ -48,17 +55,17 @@ QString consequence(const QList<FileChange>& changes, const Project& project, co
 
 // ---------------------------------------------------------------------------------------------------- What a command means
 
-std::optional<FileChange> AppStore::viewerChange(const Project& project) const {
-    const auto& shown = viewer->request.peek();
+std::optional<FileChange> viewerChange(const AppStore& store, const Project& project) {
+    const auto& shown = store.viewer->request.peek();
     return shown ? project.changeShownBy(*shown) : std::nullopt;
 }
 
-QList<FileChange> AppStore::fileActionChanges(const Project& project) const {
-    if (viewer->isKeyboardInViewer()) {
-        const auto change = viewerChange(project);
+QList<FileChange> fileActionChanges(const AppStore& store, const Project& project) {
+    if (store.viewer->isKeyboardInViewer()) {
+        const auto change = viewerChange(store, project);
         return change ? QList{*change} : QList<FileChange>();
     }
-    if (focusedListID() == "tree") {
+    if (store.focusedListID() == "tree") {
         // The staged half of a file comes first, and takes the other along.
         const QString id = project.treeSelectedID.peek().value_or(QString());
         const auto isSelected = [&](const FileChange& change) { return RowIds::file(change.path) == id; };
@@ -81,7 +88,7 @@ static std::optional<QString> neighbour(const QList<ChangeRow>& open, const QSet
     return above == open.rend() ? std::nullopt : std::optional(above->id);
 }
 
-void AppStore::moveSelection(const QList<FileChange>& leaving, Project& project) {
+void moveSelection(AppStore& store, const QList<FileChange>& leaving, Project& project) {
     if (leaving.isEmpty()) return;
     QSet<QString> going;
     for (const auto& change : leaving) going.insert(ChangeTree::rowID(change));
@@ -89,7 +96,7 @@ void AppStore::moveSelection(const QList<FileChange>& leaving, Project& project)
     const bool mustMove = selected && (going.contains(*selected) || !RowIds::isFile(*selected)) && !project.browsedPath.peek();
     if (const auto next = mustMove ? neighbour(project.changes.shown.peek().open, going) : std::nullopt) {
         project.selectedChangeID.set(next);
-        followSelectedChange(project);
+        Viewing::followSelectedChange(store, project);
     }
     const auto& shown = project.selectedChangeID.peek();
     project.selectedChangeIDs.set(shown ? QSet<QString>{*shown} : QSet<QString>());
@@ -97,38 +104,38 @@ void AppStore::moveSelection(const QList<FileChange>& leaving, Project& project)
 
 // ---------------------------------------------------------------------------------------------------- Files
 
-void AppStore::rollBackSelection() {
-    auto* project = selectedProject();
-    if (!project || terminals->focusedID.peek()) return;
-    const auto hunk = viewer->focusedHunk.peek();
-    if (viewer->isKeyboardInViewer() && viewer->canRevertChanges() && hunk) return rollBackHunk(*hunk);
-    if (Groups::actsOnGroup(*this)) return Groups::confirmRollBack(Groups::selectedChanges(*this), *this);
-    const auto chosen = fileActionChanges(*project);
+void rollBackSelection(AppStore& store) {
+    auto* project = store.selectedProject();
+    if (!project || store.terminals->focusedID.peek()) return;
+    const auto hunk = store.viewer->focusedHunk.peek();
+    if (store.viewer->isKeyboardInViewer() && store.viewer->canRevertChanges() && hunk) return rollBackHunk(store, *hunk);
+    if (Groups::actsOnGroup(store)) return Groups::confirmRollBack(Groups::selectedChanges(store), store);
+    const auto chosen = fileActionChanges(store, *project);
     const auto changes = rollable(chosen);
-    if (const auto reason = changes.isEmpty() ? keptByOperation(chosen, *project) : std::nullopt) return showToast(*reason);
-    if (changes.isEmpty()) return showToast(say("Select changed files to roll back", "先选中要回滚的变更文件"));
-    confirmRollBack(changes, *project);
+    if (const auto reason = changes.isEmpty() ? keptByOperation(chosen, *project) : std::nullopt) return store.showToast(*reason);
+    if (changes.isEmpty()) return store.showToast(say("Select changed files to roll back", "先选中要回滚的变更文件"));
+    confirmRollBack(store, changes, *project);
 }
 
-void AppStore::confirmRollBack(const QList<FileChange>& chosen, Project& project) {
+void confirmRollBack(AppStore& store, const QList<FileChange>& chosen, Project& project) {
     const auto changes = rollable(chosen);
-    if (changes.isEmpty() || isInLongWork({project.url})) return;
+    if (changes.isEmpty() || Undo::isInLongWork(store, {project.url})) return;
     const auto [items, hidden] = DialogRequest::fileItems(changes, 6);
-    presentDialog({
+    store.presentDialog({
         .style = DialogRequest::Style::destructive,
         .symbol = "arrow.uturn.backward",
         .title = aboutFiles(changes, say("Roll back “%1”?", "回滚“%1”？"), say("Roll back %1 files?", "回滚 %1 个文件？")),
-        .message = whichProject(project, *this) + consequence(changes, project, undoKeys()),
+        .message = whichProject(project, store) + consequence(changes, project, Undo::undoKeys(store)),
         .items = items,
         .hiddenCount = hidden,
         .confirmTitle = say("Roll Back", "回滚"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = [this, changes, kept = project.shared_from_this()] { rollBack({{kept.get(), changes}}); },
+        .onConfirm = [&store, changes, kept = project.shared_from_this()] { rollBack(store, {{kept.get(), changes}}); },
     });
 }
 
-void AppStore::rollBack(const QList<ProjectChanges>& groups) {
-    if (viewer->typed->save() == TextState::refused) return;
+void rollBack(AppStore& store, const QList<ProjectChanges>& groups) {
+    if (store.viewer->typed->save() == TextState::refused) return;
     int total = 0;
     QList<UndoableChange::Step> steps;
     QList<Action> forget;
@@ -136,7 +143,7 @@ void AppStore::rollBack(const QList<ProjectChanges>& groups) {
         const auto changes = rollable(chosen);
         if (changes.isEmpty()) continue;
         total += int(changes.size());
-        moveSelection(changes, *project);
+        moveSelection(store, changes, *project);
         const QString summary = aboutFiles(changes, say("Rolled back %1", "已回滚 %1"), say("Rolled back %1 files", "已回滚 %1 个文件"));
         steps.append({project->shared_from_this(), [=, byStage = project->isStaging() || project->status.peek().operation, repo = project->url]() -> UndoableChange::Done {
             const auto done = byStage ? WorkingTree::rollBackByStage(changes, repo) : WorkingTree::rollBackToHead(changes, repo);
@@ -144,7 +151,7 @@ void AppStore::rollBack(const QList<ProjectChanges>& groups) {
         }});
         forget.append([changes, kept = project->shared_from_this()] { kept->forgetChoices(changes); });
     }
-    change({.steps = steps,
+    Undo::change(store, {.steps = steps,
             .failureTitle = say("Rollback failed", "回滚失败"),
             .summary = fill(say("Rolled back %1 files in %2 repositories", "已回滚 %2 个仓库里的 %1 个文件"), total, int(steps.size())),
             .throwsWorkAway = true,
@@ -155,10 +162,10 @@ void AppStore::rollBack(const QList<ProjectChanges>& groups) {
 
 // ---------------------------------------------------------------------------------------------------- One change in the viewer
 
-void AppStore::rollBackHighlightedChange() {
-    const auto hunk = viewer->focusedHunk.peek();
-    if (!hunk || !viewer->canRevertChanges()) return showToast(say("No change is highlighted in the diff", "diff 里没有选中的变更"));
-    rollBackHunk(*hunk);
+void rollBackHighlightedChange(AppStore& store) {
+    const auto hunk = store.viewer->focusedHunk.peek();
+    if (!hunk || !store.viewer->canRevertChanges()) return store.showToast(say("No change is highlighted in the diff", "diff 里没有选中的变更"));
+    rollBackHunk(store, *hunk);
 }
 
 // Where only the lines that come back tell a file's encoding or its mark, as when the change has removed all that was not ASCII,
@@ -175,14 +182,14 @@ static bool needsItsOwnBytes(const Hunk& hunk, const ViewerModel& viewer) {
     return !base || base->format.encoding != Encoding::Utf8;
 }
 
-void AppStore::rollBackHunk(int index) {
-    auto* project = selectedProject();
-    const auto& shown = viewer->request.peek();
-    const auto& document = viewer->document.peek();
-    if (!project || !shown || shown->root != project->url || !viewer->canRevertChanges()) return;
+void rollBackHunk(AppStore& store, int index) {
+    auto* project = store.selectedProject();
+    const auto& shown = store.viewer->request.peek();
+    const auto& document = store.viewer->document.peek();
+    if (!project || !shown || shown->root != project->url || !store.viewer->canRevertChanges()) return;
     if (!document || index < 0 || index >= document->hunks.size()) return;
-    if (isInLongWork({project->url})) return;
-    if (viewer->editor && !needsItsOwnBytes(document->hunks[index], *viewer)) return rollBackHunkInText(index, *project);
+    if (Undo::isInLongWork(store, {project->url})) return;
+    if (store.viewer->editor && !needsItsOwnBytes(document->hunks[index], *store.viewer)) return rollBackHunkInText(store, index, *project);
 
     const QString summary = fill(say("Rolled back a change in %1", "已回滚 %1 里的一处变更"), shownPath(lastName(shown->path)));
     const auto run = [=, request = *shown, hunk = document->hunks[index]]() -> UndoableChange::Done {
@@ -190,7 +197,7 @@ void AppStore::rollBackHunk(int index) {
         if (record) return {*record, summary};
         return {{}, say("The file changed on disk · reloaded, nothing rolled back", "文件已在磁盘上变化 · 已重新加载，未做回滚")};
     };
-    change({.steps = {{project->shared_from_this(), run}}, .failureTitle = say("Rollback failed", "回滚失败"), .throwsWorkAway = true});
+    Undo::change(store, {.steps = {{project->shared_from_this(), run}}, .failureTitle = say("Rollback failed", "回滚失败"), .throwsWorkAway = true});
 }
 
 // For the time when another file is shown, which ends the undo of the text.
@@ -206,7 +213,7 @@ static void keepWayBack(AppStore& store, UndoItem item, const DiffRequest& reque
             });
             if (!record) co_return;
             item.parts.first().record = *record;
-            store.pushUndo(item);
+            Undo::pushUndo(store, item);
         } catch (const Error&) {                   // there is still the undo of the text
         }
     });
@@ -225,21 +232,21 @@ static void unstage(AppStore& store, const QString& path, Project& project) {
 }
 
 // An edit of the text like any other, which its own undo takes back.
-void AppStore::rollBackHunkInText(int hunk, Project& project) {
-    const DiffRequest request = *viewer->request.peek();
-    const auto bytes = [text = viewer->editor] { return EditableText::encode(text->lines(), text->format, text->crlf); };
+static void rollBackHunkInText(AppStore& store, int hunk, Project& project) {
+    const DiffRequest request = *store.viewer->request.peek();
+    const auto bytes = [text = store.viewer->editor] { return EditableText::encode(text->lines(), text->format, text->crlf); };
     const auto before = bytes();
     const UndoItem item{.parts = {{{}, project.id, project.choices()}},
                         .summary = fill(say("Rolled back a change in %1", "已回滚 %1 里的一处变更"), shownPath(lastName(request.path)))};
-    if (!viewer->revertHunkInText(hunk)) return;
-    keepWayBack(*this, item, request, before, bytes());
+    if (!store.viewer->revertHunkInText(hunk)) return;
+    keepWayBack(store, item, request, before, bytes());
     const auto* source = std::get_if<DiffRequest::Worktree>(&request.source);
-    const bool isWhole = viewer->editsMatchBase() && !request.oldPath && source && source->base == "HEAD";
-    isWhole ? unstage(*this, request.path, project) : project.refresh();
-    viewer->focus();
-    showToast(item.summary, ToastAction{say("Undo", "撤销"), [this, id = item.id, text = std::weak_ptr(viewer->editor)] {
-        viewer->editor && viewer->editor == text.lock() ? viewer->undoLastEdit() : undo(id);
+    const bool isWhole = store.viewer->editsMatchBase() && !request.oldPath && source && source->base == "HEAD";
+    isWhole ? unstage(store, request.path, project) : project.refresh();
+    store.viewer->focus();
+    store.showToast(item.summary, ToastAction{say("Undo", "撤销"), [&store, id = item.id, text = std::weak_ptr(store.viewer->editor)] {
+        store.viewer->editor && store.viewer->editor == text.lock() ? store.viewer->undoLastEdit() : Undo::undo(store, id);
     }, item.id});
 }
 
-}  // namespace qorv
+}  // namespace qorv::RollingBack

@@ -2,6 +2,7 @@
 
 #include "settings/Keymap.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 
 namespace qorv {
 
@@ -31,12 +32,12 @@ bool ShortcutRecorder::handle(const InputEvent& event, AppStore& store) {
         stop();
     } else if (!event.mods && (event.key == Key::Backspace || event.key == Key::Delete)) {
         stop();
-        store.setShortcut(id, {}, {});
+        CommandKeys::setShortcut(store, id, {}, {});
     } else if (const auto problem = key ? shortcutProblem(*key, event.mods) : std::nullopt) {
         store.showToast(*problem);
     } else if (key) {
         stop();
-        store.setShortcut(id, *key, event.mods);
+        CommandKeys::setShortcut(store, id, *key, event.mods);
     }
     return true;
 }

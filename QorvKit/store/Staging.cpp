@@ -1,5 +1,7 @@
 // What the index holds for the next commit. The repository's own index changes at once, and the lists follow it.
 
+#include "store/Staging.h"
+
 #include "git/committing/Staging.h"
 #include "model/ChangeList.h"
 #include "model/TypedText.h"
@@ -7,8 +9,11 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Undo.h"
 
-namespace qorv {
+namespace qorv::Staging {
+
+static void inTurn(AppStore&, const QList<std::shared_ptr<Project>>&, MakeTask);
 
 namespace {
 
@@ -63,7 +68,7 @@ QList<Location> placesOf(const QList<std::shared_ptr<Project>>& projects) {
 
 }  // namespace
 
-void AppStore::stageFiles(const QList<ProjectChanges>& groups, bool stage) {
+void stageFiles(AppStore& store, const QList<ProjectChanges>& groups, bool stage) {
     QList<ProjectChanges> picked;
     QList<std::shared_ptr<Project>> projects;
     QList<FileChange> files;
@@ -77,10 +82,10 @@ void AppStore::stageFiles(const QList<ProjectChanges>& groups, bool stage) {
         files = files.isEmpty() ? movables : files + movables;
     }
     if (files.isEmpty()) {
-        if (hasConflict) showToast(say("Resolve the conflict, then Mark as Resolved", "先解决冲突，再“标记为已解决”"));
+        if (hasConflict) store.showToast(say("Resolve the conflict, then Mark as Resolved", "先解决冲突，再“标记为已解决”"));
         return;
     }
-    if (isInLongWork(placesOf(projects))) return;
+    if (Undo::isInLongWork(store, placesOf(projects))) return;
 
     const QString summary = stage ? aboutFiles(files, say("Staged %1", "已暂存 %1"), say("Staged %1 files", "已暂存 %1 个文件"))
                                   : aboutFiles(files, say("Unstaged %1", "已取消暂存 %1"), say("Unstaged %1 files", "已取消暂存 %1 个文件"));
@@ -92,33 +97,33 @@ void AppStore::stageFiles(const QList<ProjectChanges>& groups, bool stage) {
     }
     const bool isQuiet = stage || std::ranges::none_of(files, [](const auto& file) { return file.stage == Stage::staged && hasLaterEdits(file); });
     for (const auto& [project, changes] : picked) project->changes.tick({stage, changes});     // at once, however long Git takes
-    inTurn(projects, [this, stage, projects, what = indexChange(steps, summary, isQuiet)]() -> Task<> {
-        if (!stage || viewer->typed->save() != TextState::refused) co_return void(co_await apply(what));
+    inTurn(store, projects, [&store, stage, projects, what = indexChange(steps, summary, isQuiet)]() -> Task<> {
+        if (!stage || store.viewer->typed->save() != TextState::refused) co_return void(co_await Undo::apply(store, what));
         for (const auto& project : projects) project->refresh();         // which shows them where they are
     });
 }
 
-void AppStore::stageLines(const QSet<ChangeLine>& lines, const FileChange& change, Project& project, bool wholeHunk) {
-    if (lines.isEmpty() || isInLongWork({project.url})) return;
+void stageLines(AppStore& store, const QSet<ChangeLine>& lines, const FileChange& change, Project& project, bool wholeHunk) {
+    if (lines.isEmpty() || Undo::isInLongWork(store, {project.url})) return;
     const bool unstages = change.stage == Stage::staged;
     const QString summary = wholeHunk
         ? unstages ? say("Unstaged a change in %1", "已取消暂存 %1 里的一处变更") : say("Staged a change in %1", "已暂存 %1 里的一处变更")
         : unstages ? say("Unstaged lines of %1", "已取消暂存 %1 的部分行") : say("Staged lines of %1", "已暂存 %1 的部分行");
     const QString named = aboutFiles({change}, summary, {});
-    inTurn({project.shared_from_this()}, [=, this, kept = project.shared_from_this()]() -> Task<> {
-        if (viewer->typed->save() == TextState::refused) co_return;
+    inTurn(store, {project.shared_from_this()}, [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        if (store.viewer->typed->save() == TextState::refused) co_return;
         co_await kept->upToDate();
         const auto now = asListed(change, *kept);
         if (!now) co_return;                       // a tick before this one has taken all of it
         const auto step = indexStep(*kept, named, [=](const Location& repo) { return WorkingTree::stageLines(lines, *now, repo); });
-        co_await apply(indexChange({step}, named, true));
+        co_await Undo::apply(store, indexChange({step}, named, true));
     });
 }
 
 // Each tick waits for the one before, so that the last one decides however fast they follow.
-void AppStore::inTurn(const QList<std::shared_ptr<Project>>& projects, MakeTask body) {
+static void inTurn(AppStore& store, const QList<std::shared_ptr<Project>>& projects, MakeTask body) {
     for (const auto& project : projects) project->ticksOnTheirWay++;
-    edit([projects, body = std::move(body)]() mutable -> Task<> {
+    Undo::edit(store, [projects, body = std::move(body)]() mutable -> Task<> {
         const ScopeGuard ended([projects] {
             for (const auto& project : projects) project->ticksOnTheirWay--;
         });
@@ -155,12 +160,12 @@ static void forgetTicks(const QList<FileChange>& changes, Project& project) {
     project.choose(choices);
 }
 
-void AppStore::setTracked(bool add, const QList<FileChange>& changes, Project& project) {
+void setTracked(AppStore& store, bool add, const QList<FileChange>& changes, Project& project) {
     holdTicks(add, changes, project);
-    inTurn({project.shared_from_this()}, [this, add, changes, kept = project.shared_from_this()]() -> Task<> {
+    inTurn(store, {project.shared_from_this()}, [&store, add, changes, kept = project.shared_from_this()]() -> Task<> {
         const auto files = stillWanted(add, changes, *kept);
         if (files.isEmpty()) co_return;
-        if (add && viewer->typed->save() == TextState::refused) co_return forgetTicks(files, *kept);
+        if (add && store.viewer->typed->save() == TextState::refused) co_return forgetTicks(files, *kept);
 
         const QString summary = add ? aboutFiles(files, say("Added %1 to Git", "已将 %1 添加到 Git"), say("Added %1 files to Git", "已将 %1 个文件添加到 Git"))
                                     : aboutFiles(files, say("Took %1 out of Git", "已取消添加 %1"), say("Took %1 files out of Git", "已取消添加 %1 个文件"));
@@ -169,8 +174,8 @@ void AppStore::setTracked(bool add, const QList<FileChange>& changes, Project& p
         });
         const auto isEditedSince = [](const auto& file) { return file.kind == Kind::added && hasLaterEdits(file); };
         const bool isQuiet = add || std::ranges::none_of(files, isEditedSince);
-        if (!co_await apply(indexChange({step}, summary, isQuiet))) forgetTicks(files, *kept);
+        if (!co_await Undo::apply(store, indexChange({step}, summary, isQuiet))) forgetTicks(files, *kept);
     });
 }
 
-}  // namespace qorv
+}  // namespace qorv::Staging

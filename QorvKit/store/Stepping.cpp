@@ -1,5 +1,7 @@
 // From file to file without touching the lists, and closing the viewer.
 
+#include "store/Stepping.h"
+
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
@@ -8,11 +10,16 @@
 #include "model/ViewerModel.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
+#include "store/ComparedFiles.h"
+#include "store/Groups.h"
+#include "store/Viewing.h"
 #include "store/groups/GroupChanges.h"
 
-namespace qorv {
+namespace qorv::Stepping {
 
-using FileStep = AppStore::FileStep;
+static void forgetShownFile(Project&);
+
+using FileStep = Stepping::FileStep;
 
 static std::optional<qsizetype> placeOf(const std::optional<QString>& text, QString FileStep::* field,
                                         const QList<FileStep>& files) {
@@ -42,8 +49,8 @@ static std::optional<FileStep> listStep(FileStep::List list, const ChangeList& f
     return next ? std::optional(FileStep{list, next->id, next->file()->path}) : std::nullopt;
 }
 
-std::optional<FileStep> AppStore::nextFileStep(int offset) const {
-    auto* project = selectedProject();
+std::optional<FileStep> nextFileStep(const AppStore& store, int offset) {
+    auto* project = store.selectedProject();
     if (!project) return {};
     const bool comparing = project->comparison.peek().has_value();
     const bool inLog = project->tab.peek() == ProjectTab::log;
@@ -54,8 +61,8 @@ std::optional<FileStep> AppStore::nextFileStep(int offset) const {
         bool isListed = !inLog && std::ranges::find(changes, *browsed, &FileChange::path) != changes.end();
         if (!isListed) return treeStep(*project, offset);
     }
-    if (activeGroup()) {
-        const auto row = Groups::neighbour(offset, *this);
+    if (Groups::activeGroup(store)) {
+        const auto row = Groups::neighbour(offset, store);
         const auto id = row ? GroupChangeTree::parse(*row) : std::nullopt;
         if (!id) return {};
         return FileStep{FileStep::List::group, *row, RowIds::filePath(*id->inner).value_or(QString())};
@@ -65,43 +72,43 @@ std::optional<FileStep> AppStore::nextFileStep(int offset) const {
                      : listStep(FileStep::List::changes, project->changes, project->selectedChangeID.peek(), offset);
 }
 
-bool AppStore::stepFile(int offset) {
-    auto step = nextFileStep(offset);
+bool stepFile(AppStore& store, int offset) {
+    auto step = nextFileStep(store, offset);
     if (!step) return false;
-    Project& project = *selectedProject();
+    Project& project = *store.selectedProject();
     switch (step->list) {
         case FileStep::List::tree:
             project.treeSelectedID.set(step->rowID);
-            showTreeSelection(project);
+            Viewing::showTreeSelection(store, project);
             break;
         case FileStep::List::compare:
             project.compared.unfold(step->path);
             project.compareSelectedID.set(step->rowID);
-            showSelectedComparisonFile(project);
+            ComparedFiles::showSelectedComparisonFile(store, project);
             break;
         case FileStep::List::changes:
             project.changes.unfold(step->path);
             project.selectedChangeID.set(step->rowID);
-            followSelectedChange(project);
+            Viewing::followSelectedChange(store, project);
             break;
-        case FileStep::List::group: Groups::reveal(step->rowID, *this); break;
+        case FileStep::List::group: Groups::reveal(step->rowID, store); break;
         case FileStep::List::log:
             project.commitFiles.unfold(step->path);
             project.selectedCommitFileID.set(step->rowID);
-            showCommitFileSelection(project);
+            Viewing::showCommitFileSelection(store, project);
             break;
     }
     return true;
 }
 
-void AppStore::closeViewer() {
-    auto* project = selectedProject();
-    if (!project || !viewer->request.peek() || viewer->typed->save() == TextState::refused) return;
+void closeViewer(AppStore& store) {
+    auto* project = store.selectedProject();
+    if (!project || !store.viewer->request.peek() || store.viewer->typed->save() == TextState::refused) return;
     forgetShownFile(*project);
-    viewer->close();
+    store.viewer->close();
 }
 
-void AppStore::forgetShownFile(Project& project) {
+static void forgetShownFile(Project& project) {
     if (const auto browsed = project.browsedPath.peek()) {
         if (project.treeSelectedID.peek() == RowIds::file(*browsed)) project.treeSelectedID.set({});
         project.browsedPath.set({});
@@ -117,4 +124,4 @@ void AppStore::forgetShownFile(Project& project) {
     project.viewerClosed.set(true);
 }
 
-}  // namespace qorv
+}  // namespace qorv::Stepping

@@ -1,14 +1,24 @@
 // Changes of files and of the index, and the one list of ways back: whatever can be undone leaves an item there. One of files owns
 // the copies of what was there before, which are deleted only when nothing needs them any more.
 
+#include "store/Undo.h"
+
 #include "git/files/Undoing.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 
-namespace qorv {
+namespace qorv::Undo {
+
+static void showUndoToast(AppStore&);
+static void undoLatest(AppStore&);
+static Task<> takeBack(AppStore&, UndoItem);
+static Task<> restoreAnyway(AppStore&, UndoItem rest);
+static void keepForLater(AppStore&, const UndoItem& rest, const std::optional<Error>&);
+static void noteRestored(AppStore&, const UndoItem::Part&, const WorkingTree::UndoOutcome&);
 
 namespace {
 
@@ -58,16 +68,16 @@ struct Undone {
 
 // ---------------------------------------------------------------------------------------------------- Changing
 
-void AppStore::edit(MakeTask body) {
-    std::erase_if(edits, [](const Job& job) { return !job.running(); });
-    edits.push_back(spawn(shared_from_this(), std::move(body)));
+void edit(AppStore& store, MakeTask body) {
+    std::erase_if(store.edits, [](const Job& job) { return !job.running(); });
+    store.edits.push_back(spawn(store.shared_from_this(), std::move(body)));
 }
 
-void AppStore::change(UndoableChange what) {
-    if (what.steps.isEmpty() || isInLongWork(repositoriesOf(what))) return;        // until then somebody may have typed on there
-    edit([this, what = std::move(what)]() -> Task<> {
+void change(AppStore& store, UndoableChange what) {
+    if (what.steps.isEmpty() || isInLongWork(store, repositoriesOf(what))) return;        // until then somebody may have typed on there
+    edit(store, [&store, what = std::move(what)]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter(repositoriesOf(what));
-        if (viewer->typed->save() != TextState::refused) co_await apply(what);
+        if (store.viewer->typed->save() != TextState::refused) co_await apply(store, what);
     });
 }
 
@@ -89,14 +99,14 @@ static std::optional<QString> inTheWay(const UndoItem& item) {
     return running ? std::optional(running->pleaseWait()) : longWork({*item.repository});
 }
 
-bool AppStore::isInLongWork(const QList<Location>& repositories) {
+bool isInLongWork(AppStore& store, const QList<Location>& repositories) {
     const auto reason = longWork(repositories);
-    if (reason) showToast(*reason);
+    if (reason) store.showToast(*reason);
     return reason.has_value();
 }
 
 // For those who are inside `RepositoryWork::enter`. A step that fails does not stop the next ones. False: not everything was done.
-Task<bool> AppStore::apply(UndoableChange what) {
+Task<bool> apply(AppStore& store, UndoableChange what) {
     UndoItem item{.parts = {}, .thenBack = what.thenBack};
     QString lastSummary;
     std::optional<Error> failure;
@@ -124,139 +134,139 @@ Task<bool> AppStore::apply(UndoableChange what) {
     }
 
     const bool leftSomething = !item.parts.isEmpty();
-    if (leftSomething) pushUndo(item);
+    if (leftSomething) pushUndo(store, item);
     if (failure) {
-        const QString rest = fill(say("Part of it was done. %1 takes that part back.", "有一部分已经完成，按 %1 可以撤销这一部分。"), undoKeys());
-        showError(what.failureTitle, *failure, leftSomething ? std::optional(rest) : std::nullopt);
+        const QString rest = fill(say("Part of it was done. %1 takes that part back.", "有一部分已经完成，按 %1 可以撤销这一部分。"), undoKeys(store));
+        store.showError(what.failureTitle, *failure, leftSomething ? std::optional(rest) : std::nullopt);
         co_return false;
     }
     if (!leftSomething) {
-        if (!lastSummary.isEmpty()) showToast(lastSummary);
+        if (!lastSummary.isEmpty()) store.showToast(lastSummary);
         co_return true;
     }
-    if (!what.isQuiet) showUndoToast();
+    if (!what.isQuiet) showUndoToast(store);
     if (what.then) what.then();
     co_return true;
 }
 
-void AppStore::pushUndo(UndoItem item) {
+void pushUndo(AppStore& store, UndoItem item) {
     constexpr int most = 20;
     const auto isAlike = [keeps = std::ranges::any_of(item.parts, hasCopies)](const UndoItem& other) {
         return std::ranges::any_of(other.parts, hasCopies) == keeps;
     };
-    undoStack.append(std::move(item));
+    store.undoStack.append(std::move(item));
     // A tick or a deleted branch must not push out the only copy of a file.
-    if (std::ranges::count_if(undoStack, isAlike) <= most) return;
-    const auto oldest = std::ranges::find_if(undoStack, isAlike);
+    if (std::ranges::count_if(store.undoStack, isAlike) <= most) return;
+    const auto oldest = std::ranges::find_if(store.undoStack, isAlike);
     for (const auto& part : oldest->parts) letGo(part, &Record::retire);
-    undoStack.erase(oldest);
+    store.undoStack.erase(oldest);
 }
 
 // The index that they would put back has been committed. What an item did to other repositories can still be undone.
-void AppStore::dropStagingUndo(const Project& project) {
+void dropStagingUndo(AppStore& store, const Project& project) {
     const auto isCommitted = [&](const UndoItem::Part& part) { return part.projectID == project.id && isOfIndexOnly(part.record); };
     QList<UndoItem> left;
-    for (UndoItem item : std::as_const(undoStack)) {
+    for (UndoItem item : std::as_const(store.undoStack)) {
         for (const auto& part : std::as_const(item.parts))
             if (isCommitted(part)) letGo(part, &Record::discard);
         if (item.parts.removeIf(isCommitted) == 0 || !item.parts.isEmpty()) left.append(item);
     }
-    undoStack = left;
+    store.undoStack = left;
 }
 
 // ---------------------------------------------------------------------------------------------------- Undoing
 
-QString AppStore::undoKeys() {
-    const QString label = shortcutLabel("git.undo");
+QString undoKeys(AppStore& store) {
+    const QString label = CommandKeys::shortcutLabel(store, "git.undo");
     return label.isEmpty() ? say("Undo", "“撤销”") : shownKeys(label);
 }
 
 // When it is pressed, the tick of a file may lie on top of the item.
-ToastAction AppStore::undoButton(const QUuid& id) {
-    return {say("Undo", "撤销"), [this, id] { undo(id); }, id};
+static ToastAction undoButton(AppStore& store, const QUuid& id) {
+    return {say("Undo", "撤销"), [&store, id] { undo(store, id); }, id};
 }
 
-void AppStore::showUndoToast() {
-    if (!undoStack.isEmpty()) showToast(undoStack.last().summary, undoButton(undoStack.last().id));
+static void showUndoToast(AppStore& store) {
+    if (!store.undoStack.isEmpty()) store.showToast(store.undoStack.last().summary, undoButton(store, store.undoStack.last().id));
 }
 
-void AppStore::tellUndoable(UndoItem item) {
-    pushUndo(std::move(item));
-    showUndoToast();
+void tellUndoable(AppStore& store, UndoItem item) {
+    pushUndo(store, std::move(item));
+    showUndoToast(store);
 }
 
-const UndoItem* AppStore::nextUndo() const {
-    const auto& offered = toastAction.peek();
+const UndoItem* nextUndo(const AppStore& store) {
+    const auto& offered = store.toastAction.peek();
     if (offered && offered->undoesCommit) return nullptr;
     const auto isOffered = [&](const UndoItem& item) { return offered && offered->undoes == item.id; };
-    for (const auto& item : undoStack | std::views::reverse) {
+    for (const auto& item : store.undoStack | std::views::reverse) {
         if (item.endsWithMessage && !isOffered(item)) continue;
         // Below a question nothing changes that the user is not just told of.
-        const bool isAsked = dialog.peek() && dialog.peek()->onConfirm;
+        const bool isAsked = store.dialog.peek() && store.dialog.peek()->onConfirm;
         return isAsked && !isOffered(item) ? nullptr : &item;
     }
     return nullptr;
 }
 
 // What is still under way is the latest that one has done.
-void AppStore::undo() {
-    if (std::ranges::none_of(edits, &Job::running)) return undoLatest();
-    if (const Project* project = selectedProject(); project && isInLongWork({project->url})) return;
-    edit([this, before = edits]() -> Task<> {
+void undo(AppStore& store) {
+    if (std::ranges::none_of(store.edits, &Job::running)) return undoLatest(store);
+    if (const Project* project = store.selectedProject(); project && isInLongWork(store, {project->url})) return;
+    edit(store, [&store, before = store.edits]() -> Task<> {
         for (const Job& job : before) co_await job.ended();
-        undoLatest();
+        undoLatest(store);
     });
 }
 
-void AppStore::undoLatest() {
-    if (const UndoItem* item = nextUndo()) return undo(item->id);
-    if (!toastAction.peek()) showToast(say("Nothing to undo", "没有可撤销的操作"));
+static void undoLatest(AppStore& store) {
+    if (const UndoItem* item = nextUndo(store)) return undo(store, item->id);
+    if (!store.toastAction.peek()) store.showToast(say("Nothing to undo", "没有可撤销的操作"));
 }
 
-void AppStore::undo(const QUuid& id) {
-    const auto found = std::ranges::find(undoStack, id, &UndoItem::id);
-    if (found == undoStack.end()) return;
+void undo(AppStore& store, const QUuid& id) {
+    const auto found = std::ranges::find(store.undoStack, id, &UndoItem::id);
+    if (found == store.undoStack.end()) return;
     const UndoItem item = *found;
     // The button stays: some items last no longer than it.
-    if (const auto reason = inTheWay(item)) return showToast(*reason, undoButton(id));
-    if (toastAction.peek() && toastAction.peek()->undoes == id) dismissToast();
+    if (const auto reason = inTheWay(item)) return store.showToast(*reason, undoButton(store, id));
+    if (store.toastAction.peek() && store.toastAction.peek()->undoes == id) store.dismissToast();
     if (item.takeBack) {
-        if (item.takeBack()) undoStack.removeIf([&](const UndoItem& other) { return other.id == id; });
+        if (item.takeBack()) store.undoStack.removeIf([&](const UndoItem& other) { return other.id == id; });
         return;
     }
-    undoStack.removeIf([&](const UndoItem& other) { return other.id == id; });
-    edit([this, item]() -> Task<> {
+    store.undoStack.removeIf([&](const UndoItem& other) { return other.id == id; });
+    edit(store, [&store, item]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter(repositoriesOf(item));
-        if (viewer->typed->save() == TextState::refused) co_return undoStack.append(item);
-        co_await takeBack(item);
+        if (store.viewer->typed->save() == TextState::refused) co_return store.undoStack.append(item);
+        co_await takeBack(store, item);
     });
 }
 
-Task<> AppStore::takeBack(UndoItem item) {
+static Task<> takeBack(AppStore& store, UndoItem item) {
     Undone undone{.rest = {.parts = {}, .summary = item.summary}};
     for (const auto& part : item.parts) {
         const auto outcome = co_await background([record = part.record] { return WorkingTree::undo(record); });
         undone.add(part, outcome);
-        noteRestored(part, outcome);
+        noteRestored(store, part, outcome);
     }
-    if (undone.failed > 0) co_return keepForLater(undone.rest, undone.error);
+    if (undone.failed > 0) co_return keepForLater(store, undone.rest, undone.error);
     if (undone.restored > 0 && item.thenBack) item.thenBack();
-    if (undone.stale == 0) co_return showToast(fill(say("Undone · %1", "已撤销 · %1"), item.summary));
+    if (undone.stale == 0) co_return store.showToast(fill(say("Undone · %1", "已撤销 · %1"), item.summary));
 
     const QString message = undone.restored == 0
         ? say("Not undone: the files have changed since", "未撤销：这些文件之后又被改过")
         : counted(undone.stale, say("Undone, except 1 file that has changed since", "已撤销，但有 1 个文件之后又被改过，保持原样"),
                   say("Undone, except %1 files that have changed since", "已撤销，但有 %1 个文件之后又被改过，保持原样"));
-    if (undone.rest.parts.isEmpty()) co_return showToast(message);
-    showToast(message, ToastAction{say("Restore Anyway", "仍然恢复"), [this, rest = undone.rest] {
-        spawn(shared_from_this(), [this, rest] { return restoreAnyway(rest); });
+    if (undone.rest.parts.isEmpty()) co_return store.showToast(message);
+    store.showToast(message, ToastAction{say("Restore Anyway", "仍然恢复"), [&store, rest = undone.rest] {
+        spawn(store.shared_from_this(), [&store, rest] { return restoreAnyway(store, rest); });
     }});
 }
 
 // Over later changes, which can be brought back in their turn.
-Task<> AppStore::restoreAnyway(UndoItem rest) {
+static Task<> restoreAnyway(AppStore& store, UndoItem rest) {
     const auto alone = co_await RepositoryWork::enter(repositoriesOf(rest));
-    if (viewer->typed->save() == TextState::refused) co_return;
+    if (store.viewer->typed->save() == TextState::refused) co_return;
     UndoItem replaced{.parts = {}, .summary = say("Restored the earlier files", "已恢复之前的文件")};
     Undone undone{.rest = {.parts = {}, .summary = rest.summary}};
     for (const auto& part : rest.parts) {
@@ -268,33 +278,33 @@ Task<> AppStore::restoreAnyway(UndoItem rest) {
             });
             undone.add(part, forced.outcome);
             replaced.parts.append({forced.replaced, part.projectID, part.choices});
-            noteRestored(part, forced.outcome);
+            noteRestored(store, part, forced.outcome);
         } catch (const Error& error) {
             undone.failed++;
             undone.rest.parts.append(part);
             if (!undone.error) undone.error = error;
         }
     }
-    if (!replaced.parts.isEmpty()) pushUndo(replaced);
-    undone.failed > 0 ? keepForLater(undone.rest, undone.error) : showUndoToast();
+    if (!replaced.parts.isEmpty()) pushUndo(store, replaced);
+    undone.failed > 0 ? keepForLater(store, undone.rest, undone.error) : showUndoToast(store);
 }
 
 // A full disk or a host that does not answer: the copies are the only ones there are.
-void AppStore::keepForLater(const UndoItem& rest, const std::optional<Error>& error) {
-    pushUndo(rest);
-    const QString detail = fill(say("Nothing is lost. %1 tries it again.", "内容没有丢失，按 %1 可以再试一次。"), undoKeys());
-    showError(say("Could not undo everything", "未能全部撤销"), error.value_or(Error()), detail);
+static void keepForLater(AppStore& store, const UndoItem& rest, const std::optional<Error>& error) {
+    pushUndo(store, rest);
+    const QString detail = fill(say("Nothing is lost. %1 tries it again.", "内容没有丢失，按 %1 可以再试一次。"), undoKeys(store));
+    store.showError(say("Could not undo everything", "未能全部撤销"), error.value_or(Error()), detail);
 }
 
 // The file is now as the change before has left it, but for its time. That change alone learns the new stamp: for older ones the
 // file is right only after that has been undone as well.
-void AppStore::noteRestored(const UndoItem::Part& part, const WorkingTree::UndoOutcome& outcome) {
+static void noteRestored(AppStore& store, const UndoItem::Part& part, const WorkingTree::UndoOutcome& outcome) {
     WorkingTree::UndoOutcome news = outcome;
-    for (auto& item : undoStack | std::views::reverse) {
+    for (auto& item : store.undoStack | std::views::reverse) {
         for (auto& older : item.parts)
             if (older.record.root == part.record.root) WorkingTree::follow(older.record, news);
     }
-    auto* changed = project(part.projectID);
+    auto* changed = store.project(part.projectID);
     if (!changed) return;
     changed->fileIndexStale = changed->treeForceReload = true;
     changed->refresh();
@@ -306,4 +316,4 @@ void AppStore::noteRestored(const UndoItem::Part& part, const WorkingTree::UndoO
     });
 }
 
-}  // namespace qorv
+}  // namespace qorv::Undo

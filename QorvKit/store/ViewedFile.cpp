@@ -1,3 +1,5 @@
+#include "store/ViewedFile.h"
+
 #include "canvas/CanvasButton.h"
 #include "canvas/CodeScrollContainer.h"
 #include "canvas/SelectedText.h"
@@ -8,7 +10,12 @@
 #include "platform/input/clipboard.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/DeletingFiles.h"
 #include "store/EditorLauncher.h"
+#include "store/HistoryMenus.h"
+#include "store/PickingLines.h"
+#include "store/RollingBack.h"
+#include "store/Viewing.h"
 #include "store/search/FindInPathModel.h"
 #include "store/terminals/TerminalManager.h"
 #include "view/access.h"
@@ -16,7 +23,7 @@
 #include <algorithm>
 #include <iterator>
 
-namespace qorv {
+namespace qorv::ViewedFile {
 
 // ---------------------------------------------------------------------------------------------------- The context menu
 
@@ -58,81 +65,81 @@ static void copyShownPath(AppStore& store, std::optional<LineNumber> line) {
 }
 
 // For the local change that is shown, if it is one.
-void AppStore::addChangeItems(Menu& menu, Project& project) {
-    const auto change = viewerChange(project);
+static void addChangeItems(AppStore& store, Menu& menu, Project& project) {
+    const auto change = RollingBack::viewerChange(store, project);
     if (!change) return;
     const auto add = [&](const QString& title, auto run) {
         menu.push_back({.title = title, .run = [run, kept = project.shared_from_this()] { run(*kept); }});
     };
-    const auto hunk = viewer->canvas() ? viewer->canvas()->contextHunk : std::nullopt;
-    if (hunk && viewer->canRevertChanges()) {
-        add(say("Rollback This Change", "回滚这一处变更"), [this, then = RememberedChanges(*viewer), hunk = *hunk](Project&) {
-            const auto now = then.hunk(hunk, *viewer);
-            now ? rollBackHunk(*now) : showToast(RememberedChanges::areGone());
+    const auto hunk = store.viewer->canvas() ? store.viewer->canvas()->contextHunk : std::nullopt;
+    if (hunk && store.viewer->canRevertChanges()) {
+        add(say("Rollback This Change", "回滚这一处变更"), [&store, then = RememberedChanges(*store.viewer), hunk = *hunk](Project&) {
+            const auto now = then.hunk(hunk, *store.viewer);
+            now ? RollingBack::rollBackHunk(store, *now) : store.showToast(RememberedChanges::areGone());
         });
     }
     if (!rollable({*change}).isEmpty()) {
-        add(say("Rollback File…", "回滚整个文件…"), [this, change](Project& kept) { confirmRollBack({*change}, kept); });
+        add(say("Rollback File…", "回滚整个文件…"), [&store, change](Project& kept) { RollingBack::confirmRollBack(store, {*change}, kept); });
     }
     if (!newFiles({*change}).isEmpty()) {
-        add(say("Delete File…", "删除文件…"), [this, change](Project& kept) { confirmDeleteNewFiles({*change}, kept); });
+        add(say("Delete File…", "删除文件…"), [&store, change](Project& kept) { DeletingFiles::confirmDeleteNewFiles(store, {*change}, kept); });
     }
     menu.push_back(MenuItem::separator());
-    if (addInclusionItems(menu, project)) menu.push_back(MenuItem::separator());
+    if (PickingLines::addInclusionItems(store, menu, project)) menu.push_back(MenuItem::separator());
 }
 
-std::optional<Menu> AppStore::viewerContextMenu() {
-    const auto& shown = viewer->request.peek();
+std::optional<Menu> viewerContextMenu(AppStore& store) {
+    const auto& shown = store.viewer->request.peek();
     if (!shown) return {};
-    auto* canvas = viewer->canvas();
+    auto* canvas = store.viewer->canvas();
 
-    const auto place = canvas ? canvas->contextEditorLocation.value_or(viewer->placeLookedAt()) : LinePosition();
-    Menu menu = conflictItems(*this, place.line);
+    const auto place = canvas ? canvas->contextEditorLocation.value_or(store.viewer->placeLookedAt()) : LinePosition();
+    Menu menu = conflictItems(store, place.line);
     if (canvas) std::ranges::move(editItems(*canvas), std::back_inserter(menu));
     menu.push_back(MenuItem::separator());
-    if (auto* project = selectedProject()) addChangeItems(menu, *project);
+    if (auto* project = store.selectedProject()) addChangeItems(store, menu, *project);
     if (edition() != Edition::appStore && !shown->root.isRemote()) {
-        menu.push_back({.title = EditorLauncher::openInTitle(), .run = [this, file = *shown, place] {
-            EditorLauncher::openFile(*this, file.root, file.path, place);
+        menu.push_back({.title = EditorLauncher::openInTitle(), .run = [&store, file = *shown, place] {
+            EditorLauncher::openFile(store, file.root, file.path, place);
         }});
     }
-    if (const auto* project = selectedProject()) addViewerHistoryItems(menu, *project);
-    menu.push_back({.title = say("Select in File Tree", "在文件树中定位"), .run = [this] { locateInTree(); }});
+    if (const auto* project = store.selectedProject()) HistoryMenus::addViewerHistoryItems(store, menu, *project);
+    menu.push_back({.title = say("Select in File Tree", "在文件树中定位"), .run = [&store] { locateInTree(store); }});
     if (edition() != Edition::appStore)
-        menu.push_back({.title = say("Insert Path into Terminal", "把路径插入终端"), .run = [this] { insertPathIntoTerminal(); }});
-    menu.push_back({.title = say("Show in File Manager", "在文件管理器中显示"), .run = [this] { revealInFileManager(); }});
+        menu.push_back({.title = say("Insert Path into Terminal", "把路径插入终端"), .run = [&store] { insertPathIntoTerminal(store); }});
+    menu.push_back({.title = say("Show in File Manager", "在文件管理器中显示"), .run = [&store] { Viewing::revealInFileManager(store); }});
     menu.push_back(MenuItem::separator());
-    menu.push_back({.title = say("Copy Path", "复制路径"), .run = [this] { copyPath(false); }});
-    menu.push_back({.title = say("Copy Path with Line Number", "复制路径和行号"), .run = [this, line = LineNumber::ofIndex(place.line)] { copyShownPath(*this, line); }});
+    menu.push_back({.title = say("Copy Path", "复制路径"), .run = [&store] { copyPath(store, false); }});
+    menu.push_back({.title = say("Copy Path with Line Number", "复制路径和行号"), .run = [&store, line = LineNumber::ofIndex(place.line)] { copyShownPath(store, line); }});
     return menu;
 }
 
 // ---------------------------------------------------------------------------------------------------- Actions
 
-void AppStore::copyPath(bool withLine) {
-    copyShownPath(*this, withLine ? std::optional(LineNumber::ofIndex(viewer->placeLookedAt().line)) : std::nullopt);
+void copyPath(AppStore& store, bool withLine) {
+    copyShownPath(store, withLine ? std::optional(LineNumber::ofIndex(store.viewer->placeLookedAt().line)) : std::nullopt);
 }
 
-void AppStore::locateInTree() {
-    auto* project = selectedProject();
+void locateInTree(AppStore& store) {
+    auto* project = store.selectedProject();
     if (!project) return;
-    const auto& shown = viewer->request.peek();
+    const auto& shown = store.viewer->request.peek();
     if (shown && shown->root == project->url && !project->revealInTree(shown->path, true))
-        return showToast(say("This file is not in the working tree", "这个文件不在当前工作区里"));
-    focusTree();
+        return store.showToast(say("This file is not in the working tree", "这个文件不在当前工作区里"));
+    store.focusTree();
 }
 
-void AppStore::insertPathIntoTerminal() {
-    auto* project = selectedProject();
-    const auto& shown = viewer->request.peek();
+void insertPathIntoTerminal(AppStore& store) {
+    auto* project = store.selectedProject();
+    const auto& shown = store.viewer->request.peek();
     if (!project || !shown || shown->root != project->url) return;
     QString lines;
-    auto* canvas = viewer->canvas();
+    auto* canvas = store.viewer->canvas();
     if (const auto selected = canvas ? canvas->selectedLineRange() : std::nullopt) {
         lines = ':' + QString::number(selected->first.shown());
         if (selected->second != selected->first) lines += '-' + QString::number(selected->second.shown());
     }
-    terminals->insertPath(shown->path, *project, lines);
+    store.terminals->insertPath(shown->path, *project, lines);
 }
 
-}  // namespace qorv
+}  // namespace qorv::ViewedFile

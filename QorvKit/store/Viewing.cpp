@@ -1,5 +1,7 @@
 // What the viewer shows. Views never tell it: they change what a project has selected, and `updateViewer` finds the file.
 
+#include "store/Viewing.h"
+
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/RowIds.h"
@@ -12,8 +14,19 @@
 #include "settings/ProjectSettings.h"
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
+#include "store/ComparedFiles.h"
+#include "store/Groups.h"
+#include "store/SavedProjects.h"
+#include "store/SidebarTree.h"
 
-namespace qorv {
+namespace qorv::Viewing {
+
+static void readSelected(AppStore&, Project&);
+static void showBrowsedFile(AppStore&, Project&);
+static void showCommitFile(AppStore&, Project&);
+static void showSelectedChange(AppStore&, Project&);
+static void selectListRow(AppStore&, const QString& path, Project&);
+static void revealInTreeIfFollowing(AppStore&, const QString& path, Project&);
 
 using namespace std::chrono_literals;
 
@@ -50,23 +63,23 @@ static DiffRequest requestForEdited(const QString& path, const Project& project,
 }
 
 // A file that has changed is shown as its change, whichever way it was opened.
-DiffRequest AppStore::requestForPath(const QString& path, const Project& project) const {
-    const auto& shown = viewer->request.peek();
+static DiffRequest requestForPath(const AppStore& store, const QString& path, const Project& project) {
+    const auto& shown = store.viewer->request.peek();
     if (const auto& comparison = project.comparison.peek(); comparison && project.tab.peek() == ProjectTab::changes) {
-        if (auto change = project.compareChange(path)) return comparisonRequest(*change, *comparison, project);
+        if (auto change = project.compareChange(path)) return ComparedFiles::comparisonRequest(store, *change, *comparison, project);
     } else {
         const auto changes = project.allChanges();
         const auto* change = shownHalf(path, changes, shown);
-        const bool ignoresBlanks = settings.viewer.ignoreWhitespace.peek();
-        const bool isCompared = isShown(path, project.url) && !std::holds_alternative<DiffRequest::File>(shown->source);
-        const bool isEdited = viewer->isEdited(project.url, path) || (isCompared && viewer->isBeingEdited());
+        const bool ignoresBlanks = store.settings.viewer.ignoreWhitespace.peek();
+        const bool isCompared = isShown(store, path, project.url) && !std::holds_alternative<DiffRequest::File>(shown->source);
+        const bool isEdited = store.viewer->isEdited(project.url, path) || (isCompared && store.viewer->isBeingEdited());
         if (change && (!isStaged(*change) || (isCompared && !isEdited))) return project.diffRequest(*change, ignoresBlanks);
-        if (isCompared && isEdited && !viewer->editsMatchBase()) return requestForEdited(path, project, ignoresBlanks);
+        if (isCompared && isEdited && !store.viewer->editsMatchBase()) return requestForEdited(path, project, ignoresBlanks);
     }
     return {.root = project.url, .path = path, .source = DiffRequest::File{}};
 }
 
-DiffRequest AppStore::commitRequest(const FileChange& file, const Commit& commit, const Project& project) const {
+DiffRequest commitRequest(const AppStore& store, const FileChange& file, const Commit& commit, const Project& project) {
     DiffRequest::Commit versions{commit.hash, commit.parents.isEmpty() ? std::nullopt : std::optional(commit.parents.first())};
     if (const auto& details = project.log.details.peek(); details && details->combined && details->combined->contains(file.path)) {
         const auto combined = details->combined->value(file.path);
@@ -77,80 +90,80 @@ DiffRequest AppStore::commitRequest(const FileChange& file, const Commit& commit
             .oldPath = file.oldPath,
             .kind = file.kind,
             .source = versions,
-            .ignoreWhitespace = settings.viewer.ignoreWhitespace.peek()};
+            .ignoreWhitespace = store.settings.viewer.ignoreWhitespace.peek()};
 }
 
-bool AppStore::isShown(const QString& path, const Location& root) const {
-    const auto& shown = viewer->request.peek();
+bool isShown(const AppStore& store, const QString& path, const Location& root) {
+    const auto& shown = store.viewer->request.peek();
     return shown && shown->path == path && shown->root == root;
 }
 
 // `stamp` changes with the other side of the comparison.
-void AppStore::show(const DiffRequest& request, const std::optional<QString>& stamp) {
-    if (viewer->request.peek() == request) return viewer->refresh(stamp);
-    const bool isOther = !isShown(request.path, request.root);
-    viewer->display(request, {}, !isOther);
-    auto* project = selectedProject();
+void show(AppStore& store, const DiffRequest& request, const std::optional<QString>& stamp) {
+    if (store.viewer->request.peek() == request) return store.viewer->refresh(stamp);
+    const bool isOther = !isShown(store, request.path, request.root);
+    store.viewer->display(request, {}, !isOther);
+    auto* project = store.selectedProject();
     if (!isOther || !project) return;
     // Also when it shows by itself, as the first change after a start does: who goes on from there may want to come back.
-    if (!selectionTimer.running()) noteRecent(request.path, *project);
-    revealInTreeIfFollowing(request.path, *project);
+    if (!store.selectionTimer.running()) noteRecent(store, request.path, *project);
+    revealInTreeIfFollowing(store, request.path, *project);
 }
 
-void AppStore::showWorkingTreeChange(const FileChange& change, const Project& project) {
-    show(project.diffRequest(change, settings.viewer.ignoreWhitespace.peek()), project.status.peek().headOID);
+static void showWorkingTreeChange(AppStore& store, const FileChange& change, const Project& project) {
+    show(store, project.diffRequest(change, store.settings.viewer.ignoreWhitespace.peek()), project.status.peek().headOID);
 }
 
 // ---------------------------------------------------------------------------------------------------- From the selection
 
-void AppStore::updateViewer() {
-    auto* project = selectedProject();
-    if (!project || project->viewerClosed.peek()) return viewer->close();
-    viewer->setBaseStamp(project->status.peek().headOID);
+void updateViewer(AppStore& store) {
+    auto* project = store.selectedProject();
+    if (!project || project->viewerClosed.peek()) return store.viewer->close();
+    store.viewer->setBaseStamp(project->status.peek().headOID);
     if (project->browsedPath.peek()) {
-        showBrowsedFile(*project);
+        showBrowsedFile(store, *project);
     } else if (project->tab.peek() == ProjectTab::log) {
-        showCommitFile(*project);
+        showCommitFile(store, *project);
     } else {
-        showSelectedChange(*project);
+        showSelectedChange(store, *project);
     }
 }
 
-void AppStore::showBrowsedFile(Project& project) {
+static void showBrowsedFile(AppStore& store, Project& project) {
     const QString path = *project.browsedPath.peek();
-    const auto request = requestForPath(path, project);
-    selectListRow(path, project);
-    show(request, project.status.peek().headOID);
+    const auto request = requestForPath(store, path, project);
+    selectListRow(store, path, project);
+    show(store, request, project.status.peek().headOID);
     if (request.kind || project.url.isRemote()) return;            // a change, be it that the file was deleted
 
     // A file that is gone gives way to what the list has selected.
-    goneFile.replace(shared_from_this(), [this, path, kept = project.shared_from_this()]() -> Task<> {
+    store.goneFile.replace(store.shared_from_this(), [&store, path, kept = project.shared_from_this()]() -> Task<> {
         bool exists = co_await background([file = join(kept->url.path(), path)] { return files::info(file).has_value(); });
         if (exists || kept->browsedPath.peek() != path) co_return;
         kept->browsedPath.set({});
-        if (kept.get() == selectedProject()) updateViewer();
+        if (kept.get() == store.selectedProject()) updateViewer(store);
     });
 }
 
-void AppStore::showCommitFile(Project& project) {
+static void showCommitFile(AppStore& store, Project& project) {
     CommitLog& log = project.log;
     if (!log.wasRead() && !log.isLoading.peek()) log.refresh();
     // Whoever has gone back to the text before the Log was there keeps it.
-    if (viewer->isBeingEdited() && viewer->request.peek()->root == project.url && !listFocusToken.peek().isOpen()) {
-        return project.browsedPath.set(viewer->request.peek()->path);
+    if (store.viewer->isBeingEdited() && store.viewer->request.peek()->root == project.url && !store.listFocusToken.peek().isOpen()) {
+        return project.browsedPath.set(store.viewer->request.peek()->path);
     }
     const auto commit = log.selectedCommit();
     const auto& details = log.details.peek();
     const bool isRead = commit && details && details->hash == commit->hash;
     if (auto id = project.selectedCommitFileID.peek(); isRead && id) {
         for (const auto& file : details->files) {
-            if (ChangeTree::rowID(file) == *id) return viewer->display(commitRequest(file, *commit, project));
+            if (ChangeTree::rowID(file) == *id) return store.viewer->display(commitRequest(store, file, *commit, project));
         }
     }
     // What is shown stays until it is known what comes next.
-    const auto& shown = viewer->request.peek();
+    const auto& shown = store.viewer->request.peek();
     const bool isReading = log.isLoading.peek() || (commit && !isRead);
-    if (!isReading || !shown || shown->root != project.url) viewer->close();
+    if (!isReading || !shown || shown->root != project.url) store.viewer->close();
 }
 
 // A folder or section that was staged as a whole takes the selection along, as a file does.
@@ -165,12 +178,12 @@ static std::optional<QString> stagedRow(const QString& id, const Project& projec
     return row == open.end() ? std::nullopt : std::optional(row->id);
 }
 
-void AppStore::showSelectedChange(Project& project) {
-    if (const auto& comparison = project.comparison.peek()) return showComparisonSelection(*comparison, project);
+static void showSelectedChange(AppStore& store, Project& project) {
+    if (const auto& comparison = project.comparison.peek()) return ComparedFiles::showComparisonSelection(store, *comparison, project);
 
     const auto changes = project.allChanges();
     const auto showEdited = [&](const QString& path) {
-        show(requestForEdited(path, project, settings.viewer.ignoreWhitespace.peek()), project.status.peek().headOID);
+        show(store, requestForEdited(path, project, store.settings.viewer.ignoreWhitespace.peek()), project.status.peek().headOID);
     };
     if (auto id = project.selectedChangeID.peek(); id && !RowIds::isFile(*id)) {
         if (const auto staged = stagedRow(*id, project)) {
@@ -178,11 +191,11 @@ void AppStore::showSelectedChange(Project& project) {
             project.selectedChangeID.set(staged);
         }
         // Next to a folder's row stays what was shown before, as long as it has changes.
-        const auto& shown = viewer->request.peek();
+        const auto& shown = store.viewer->request.peek();
         if (!shown) return;
-        if (viewer->isEdited(project.url, shown->path)) return showEdited(shown->path);
+        if (store.viewer->isEdited(project.url, shown->path)) return showEdited(shown->path);
         auto* change = shown->root == project.url ? shownHalf(shown->path, changes, shown) : nullptr;
-        if (change) return showWorkingTreeChange(*change, project);
+        if (change) return showWorkingTreeChange(store, *change, project);
     } else if (id) {
         const QString path = *RowIds::filePath(*id);
         const auto* change = ChangeTree::find(*id, changes);
@@ -194,22 +207,22 @@ void AppStore::showSelectedChange(Project& project) {
             }
         }
         // Only the user turns from the text that he types to its staged version. A conflict that has been settled goes.
-        const bool isInHand = change && isStaged(*change) && viewer->isBeingEdited() && isShown(path, project.url);
-        if (isInHand || (viewer->isEdited(project.url, path) && (change || !viewer->showsConflicts()))) return showEdited(path);
-        if (change) return showWorkingTreeChange(*change, project);
+        const bool isInHand = change && isStaged(*change) && store.viewer->isBeingEdited() && isShown(store, path, project.url);
+        if (isInHand || (store.viewer->isEdited(project.url, path) && (change || !store.viewer->showsConflicts()))) return showEdited(path);
+        if (change) return showWorkingTreeChange(store, *change, project);
     }
     if (const ChangeRow* first = ChangeTree::fileBeside({}, 1, project.changes.shown.peek().open)) {
         const FileChange change = *first->file();
         project.selectedChangeID.set(first->id);
-        return showWorkingTreeChange(change, project);
+        return showWorkingTreeChange(store, change, project);
     }
     project.selectedChangeID.set({});
     // A file opened before the first status is there stays.
-    bool stays = !project.hasLoaded.peek() && viewer->request.peek() && viewer->request.peek()->root == project.url;
-    if (!stays) viewer->close();
+    bool stays = !project.hasLoaded.peek() && store.viewer->request.peek() && store.viewer->request.peek()->root == project.url;
+    if (!stays) store.viewer->close();
 }
 
-void AppStore::selectListRow(const QString& path, Project& project) {
+static void selectListRow(AppStore& store, const QString& path, Project& project) {
     if (project.tab.peek() != ProjectTab::changes) return;
     if (project.comparison.peek()) {
         auto change = project.compareChange(path);
@@ -217,140 +230,140 @@ void AppStore::selectListRow(const QString& path, Project& project) {
         return project.compareSelectedID.set(change ? std::optional(ChangeTree::rowID(*change)) : std::nullopt);
     }
     const auto changes = project.allChanges();
-    const FileChange* chosen = shownHalf(path, changes, viewer->request.peek());
+    const FileChange* chosen = shownHalf(path, changes, store.viewer->request.peek());
     if (chosen) project.changes.unfold(path);
     project.selectedChangeID.set(chosen ? std::optional(ChangeTree::rowID(*chosen)) : std::nullopt);
 }
 
 // ---------------------------------------------------------------------------------------------------- Picked by the user
 
-void AppStore::select(Project& project) {
-    revealInSidebar(project);
-    selectedGroup.set({});
-    bringForward(project);
-    updateDormancy();
-    readSelected(project);
-    updateViewer();
+void select(AppStore& store, Project& project) {
+    SidebarTree::revealInSidebar(store, project);
+    store.selectedGroup.set({});
+    bringForward(store, project);
+    SidebarTree::updateDormancy(store);
+    readSelected(store, project);
+    updateViewer(store);
 }
 
 // A held arrow key runs through dozens of projects: of those only the one where it stops is read, and its file noted as shown.
-void AppStore::readSelected(Project& project) {
+static void readSelected(AppStore& store, Project& project) {
     constexpr auto pause = 150ms;
     const double now = seconds();
-    if (now - std::exchange(selectedAt, now) > std::chrono::duration<double>(pause).count()) return project.refresh();
-    selectionTimer = after(pause, [this] {
-        auto* selected = selectedProject();
+    if (now - std::exchange(store.selectedAt, now) > std::chrono::duration<double>(pause).count()) return project.refresh();
+    store.selectionTimer = after(pause, [&store] {
+        auto* selected = store.selectedProject();
         if (!selected) return;
         selected->refresh();
-        const auto& shown = viewer->request.peek();
-        if (shown && shown->root == selected->url && selected->tab.peek() == ProjectTab::changes) noteRecent(shown->path, *selected);
+        const auto& shown = store.viewer->request.peek();
+        if (shown && shown->root == selected->url && selected->tab.peek() == ProjectTab::changes) noteRecent(store, shown->path, *selected);
     });
 }
 
-void AppStore::showTab(ProjectTab tab) {
-    auto* project = selectedProject();
+void showTab(AppStore& store, ProjectTab tab) {
+    auto* project = store.selectedProject();
     if (!project) return;
-    if (!listVisible.peek()) view::animate(regionMotion, [this] { listVisible.set(true); });
-    if (tab == ProjectTab::log && activeGroup()) selectedGroup.set({});
+    if (!store.listVisible.peek()) view::animate(regionMotion, [&store] { store.listVisible.set(true); });
+    if (tab == ProjectTab::log && Groups::activeGroup(store)) store.selectedGroup.set({});
     if (project->tab.peek() != tab) {
         project->tab.set(tab);
         project->browsedPath.set({});
         project->reloadStaleLog();
-        updateViewer();
+        updateViewer(store);
     }
-    focusList();
+    store.focusList();
 }
 
-void AppStore::followSelectedChange(Project& project) {
-    if (&project != selectedProject() || project.tab.peek() != ProjectTab::changes || !project.selectedChangeID.peek()) return;
+void followSelectedChange(AppStore& store, Project& project) {
+    if (&project != store.selectedProject() || project.tab.peek() != ProjectTab::changes || !project.selectedChangeID.peek()) return;
     const auto changes = project.allChanges();
     const auto* change = ChangeTree::find(*project.selectedChangeID.peek(), changes);
     if (!change) return;
     if (project.browsedPath.peek() != change->path) project.browsedPath.set({});
     // The selection also moves by itself, when a file is staged that somebody types in.
-    const bool isInHand = isStaged(*change) && viewer->isEdited(project.url, change->path) && focusedListID() != "list";
-    if (isInHand) show(requestForEdited(change->path, project, settings.viewer.ignoreWhitespace.peek()), project.status.peek().headOID);
-    else showWorkingTreeChange(*change, project);
-    revealInTreeIfFollowing(change->path, project);
+    const bool isInHand = isStaged(*change) && store.viewer->isEdited(project.url, change->path) && store.focusedListID() != "list";
+    if (isInHand) show(store, requestForEdited(change->path, project, store.settings.viewer.ignoreWhitespace.peek()), project.status.peek().headOID);
+    else showWorkingTreeChange(store, *change, project);
+    revealInTreeIfFollowing(store, change->path, project);
 }
 
-void AppStore::showCommitFileSelection(Project& project) {
-    if (&project != selectedProject() || project.tab.peek() != ProjectTab::log) return;
-    updateViewer();
-    if (project.browsedPath.peek() || !viewer->request.peek()) return;
-    revealInTreeIfFollowing(QString(viewer->request.peek()->path), project);
+void showCommitFileSelection(AppStore& store, Project& project) {
+    if (&project != store.selectedProject() || project.tab.peek() != ProjectTab::log) return;
+    updateViewer(store);
+    if (project.browsedPath.peek() || !store.viewer->request.peek()) return;
+    revealInTreeIfFollowing(store, QString(store.viewer->request.peek()->path), project);
 }
 
-void AppStore::commitDetailsLoaded(Project& project) {
-    if (&project == selectedProject() && project.tab.peek() == ProjectTab::log) updateViewer();
+void commitDetailsLoaded(AppStore& store, Project& project) {
+    if (&project == store.selectedProject() && project.tab.peek() == ProjectTab::log) updateViewer(store);
 }
 
-void AppStore::dropBrowsedFile(Project& project, bool reload) {
+void dropBrowsedFile(AppStore& store, Project& project, bool reload) {
     if (!project.browsedPath.peek()) return;
     project.browsedPath.set({});
-    reload ? loadCommitDetails(project) : showCommitFileSelection(project);
+    reload ? loadCommitDetails(store, project) : showCommitFileSelection(store, project);
 }
 
-void AppStore::loadCommitDetails(Project& project) {
-    project.loadCommitDetails(weakly(shared_from_this(), [this, &project] { commitDetailsLoaded(project); }));
+void loadCommitDetails(AppStore& store, Project& project) {
+    project.loadCommitDetails(weakly(store.shared_from_this(), [&store, &project] { commitDetailsLoaded(store, project); }));
 }
 
-void AppStore::showTreeSelection(Project& project) {
-    if (&project != selectedProject()) return;
+void showTreeSelection(AppStore& store, Project& project) {
+    if (&project != store.selectedProject()) return;
     const auto path = RowIds::filePath(project.treeSelectedID.peek().value_or(QString()));
-    if (path) showFile(*path, project);
+    if (path) showFile(store, *path, project);
 }
 
-void AppStore::bringForward(Project& project) {
-    awaitedSelection.reset();                      // whoever has chosen since is not to be led away
-    if (selectedProjectID.peek() == project.id) return;
-    selectedProjectID.set(project.id);
-    saveProjects();
+void bringForward(AppStore& store, Project& project) {
+    store.awaitedSelection.reset();                      // whoever has chosen since is not to be led away
+    if (store.selectedProjectID.peek() == project.id) return;
+    store.selectedProjectID.set(project.id);
+    SavedProjects::saveProjects(store);
 }
 
-void AppStore::openFile(const QString& path, Project& project, std::optional<LineNumber> line) {
-    bringForward(project);
-    showFile(path, project, line);
-    revealInTreeIfFollowing(path, project);
+void openFile(AppStore& store, const QString& path, Project& project, std::optional<LineNumber> line) {
+    bringForward(store, project);
+    showFile(store, path, project, line);
+    revealInTreeIfFollowing(store, path, project);
 }
 
-void AppStore::showFile(const QString& path, Project& project, std::optional<LineNumber> line) {
-    noteRecent(path, project);
+void showFile(AppStore& store, const QString& path, Project& project, std::optional<LineNumber> line) {
+    noteRecent(store, path, project);
     project.browsedPath.set(path);
-    viewer->setBaseStamp(project.status.peek().headOID);
-    selectListRow(path, project);
-    DiffRequest request = requestForPath(path, project);
+    store.viewer->setBaseStamp(project.status.peek().headOID);
+    selectListRow(store, path, project);
+    DiffRequest request = requestForPath(store, path, project);
     // Who opens a file by its name can type there, also when all of its changes are staged.
     if (std::holds_alternative<DiffRequest::Staged>(request.source)) {
-        const auto edited = requestForEdited(path, project, settings.viewer.ignoreWhitespace.peek());
+        const auto edited = requestForEdited(path, project, store.settings.viewer.ignoreWhitespace.peek());
         request = edited.kind ? edited : DiffRequest{.root = project.url, .path = path, .source = DiffRequest::File{}};
     }
-    const bool isThere = isShown(path, project.url);
-    viewer->returnsToPlace = !isThere;
-    viewer->display(request, line, !line && isThere);
+    const bool isThere = isShown(store, path, project.url);
+    store.viewer->returnsToPlace = !isThere;
+    store.viewer->display(request, line, !line && isThere);
 }
 
-void AppStore::noteRecent(const QString& path, const Project& project) {
+void noteRecent(AppStore& store, const QString& path, const Project& project) {
     constexpr int most = 40;
     RecentFile file{project.id, path};
-    recent.removeAll(file);
-    recent.prepend(file);
-    if (recent.size() > most) recent.resize(most);
+    store.recent.removeAll(file);
+    store.recent.prepend(file);
+    if (store.recent.size() > most) store.recent.resize(most);
 }
 
-void AppStore::revealInTreeIfFollowing(const QString& path, Project& project) {
-    if (!settings.projects.followFile.peek() || !sidebarVisible.peek() || project.treeSelectedID.peek() == RowIds::file(path)) return;
+static void revealInTreeIfFollowing(AppStore& store, const QString& path, Project& project) {
+    if (!store.settings.projects.followFile.peek() || !store.sidebarVisible.peek() || project.treeSelectedID.peek() == RowIds::file(path)) return;
     project.revealInTree(path, false);
 }
 
-void AppStore::revealInFileManager() {
-    const auto& shown = viewer->request.peek();
+void revealInFileManager(AppStore& store) {
+    const auto& shown = store.viewer->request.peek();
     if (!shown || shown->root.isRemote()) return;
-    revealInFileManager(join(shown->root.path(), shown->path));
+    revealInFileManager(store, join(shown->root.path(), shown->path));
 }
 
-void AppStore::revealInFileManager(const QString& path) {
-    if (!showInFileManager({path})) showToast(say("No file manager could be opened.", "无法打开文件管理器。"));
+void revealInFileManager(AppStore& store, const QString& path) {
+    if (!showInFileManager({path})) store.showToast(say("No file manager could be opened.", "无法打开文件管理器。"));
 }
 
-}  // namespace qorv
+}  // namespace qorv::Viewing

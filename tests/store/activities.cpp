@@ -1,6 +1,7 @@
 // What runs in a repository, and who waits for whom.
 
 #include "git/Git.h"
+#include "store/Staging.h"
 #include "store/committing/Committing.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Fetching.h"
@@ -104,7 +105,7 @@ TEST_F(Activities, LetNobodyElseChangeFiles) {
     EXPECT_EQ(toast(), "Wait for “Working…” to finish");
     EXPECT_FALSE(project->work->isCommitting.peek());
     store->dismissToast();
-    store->stageFiles({{project, project->allChanges()}}, true);
+    Staging::stageFiles(*store, {{project, project->allChanges()}}, true);
     EXPECT_EQ(toast(), "Wait for “Working…” to finish");
     project->work->stop();
     EXPECT_FALSE(test::waitFor([&] { return !project->work->activity.peek(); }, std::chrono::milliseconds(50)));

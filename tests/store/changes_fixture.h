@@ -4,6 +4,7 @@
 
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
+#include "store/Undo.h"
 #include "store/store_fixture.h"
 
 namespace qorv::test {
@@ -56,7 +57,7 @@ struct ChangesTest : StoreTest {
         settle();
     }
     void undo() const {
-        store->undo();
+        Undo::undo(*store);
         settle();
     }
 };

@@ -5,6 +5,12 @@
 #include "model/ChangeTree.h"
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
+#include "store/ChangeTargets.h"
+#include "store/DeletingFiles.h"
+#include "store/IgnoringFiles.h"
+#include "store/RenamingFiles.h"
+#include "store/RollingBack.h"
+#include "store/Viewing.h"
 
 #include <gmock/gmock.h>
 
@@ -22,10 +28,10 @@ TEST_F(ChangingFiles, DeletesNewFilesIntoTheTrash) {
     repository.git({"add", "staged"});
     refresh(*project);
     project->selectedChangeID.set("f:a");
-    store->deleteSelectedNewFiles();
+    DeletingFiles::deleteSelectedNewFiles(*store);
     EXPECT_EQ(toast(), "Only new files can be deleted here · Ctrl+Alt+Z rolls changes back");
 
-    store->confirmDeleteNewFiles(project->allChanges(), *project);
+    DeletingFiles::confirmDeleteNewFiles(*store, project->allChanges(), *project);
     EXPECT_EQ(dialog(), "Move 2 files to the Trash?");
     store->answerDialog(true);
     settle();
@@ -41,7 +47,7 @@ TEST_F(ChangingFiles, DeletesNothingThatTheLastCommitHas) {
     open({{"a", "1\n"}}, {});
     repository.git({"rm", "--quiet", "--cached", "a"});
     refresh(*project);
-    store->deleteNewFiles({{project, project->allChanges()}});
+    DeletingFiles::deleteNewFiles(*store, {{project, project->allChanges()}});
     settle();
     ASSERT_EQ(dialog(), "Could not delete");
     EXPECT_EQ(store->dialog.peek()->message, "“a” is in the last commit, so it is not a new file.");
@@ -52,7 +58,7 @@ TEST_F(ChangingFiles, DeletesAnythingOfTheTree) {
     open({{"sub/a", "1\n"}, {"sub/b", "1\n"}}, {});
     project->reloadTree();
     ASSERT_TRUE(waitFor([&] { return project->treeIndex != nullptr; }));
-    store->confirmDelete("sub", true, *project);
+    DeletingFiles::confirmDelete(*store, "sub", true, *project);
     EXPECT_EQ(store->dialog.peek()->message, "The 2 files in it go too. It can be taken out of the Trash, or brought back with Ctrl+Z.");
     store->answerDialog(true);
     settle();
@@ -80,10 +86,10 @@ TEST_F(ChangingFiles, GoesBackThroughSeveralChanges) {
         for (const QStringList& step : chain) {
             SCOPED_TRACE(step.join(' ').toStdString());
             const qsizetype count = store->undoStack.size();
-            if (step[0] == "rename") store->rename(step[1], step[2], true, *project);
-            if (step[0] == "roll back") store->rollBack({{project, project->allChanges()}});
+            if (step[0] == "rename") RenamingFiles::rename(*store, step[1], step[2], true, *project);
+            if (step[0] == "roll back") RollingBack::rollBack(*store, {{project, project->allChanges()}});
             if (step[0] == "delete") {
-                store->confirmDelete(step[1], true, *project);
+                DeletingFiles::confirmDelete(*store, step[1], true, *project);
                 store->answerDialog(true);
             }
             settle();
@@ -101,7 +107,7 @@ TEST_F(ChangingFiles, AsksBeforeAnIgnoreFileOutsideTheRepository) {
     repository.remove(".git/info/exclude");
     EXPECT_EQ(symlink(qPrintable(home.path("profile")), qPrintable(repository.path(".git/info/exclude"))), 0);
     const auto add = [&] {
-        store->addToIgnoreFile({{"$(run me)"}}, true, *project);
+        IgnoringFiles::addToIgnoreFile(*store, {{"$(run me)"}}, true, *project);
         settle();
         EXPECT_TRUE(store->dialog.peek()->message.contains(home.path("profile")));
     };
@@ -119,18 +125,18 @@ TEST_F(ChangingFiles, IgnoresNamesAsTheyAre) {
     open({{"a", "1\n"}}, {{"x*y", ""}, {"blank ", ""}, {"line\n!secret", ""}, {"secret", ""}, {"build/x", ""}});
     QList<IgnoreTarget> targets;
     for (const auto& change : project->allChanges()) targets.append({change.path});
-    store->addToIgnoreFile(targets, true, *project);
+    IgnoringFiles::addToIgnoreFile(*store, targets, true, *project);
     settle();
     EXPECT_EQ(toast(), "Added 5 paths to .git/info/exclude");
     EXPECT_EQ(status(), "");
     EXPECT_EQ(repository.status({"check-ignore", "xzy"}), 1);
-    store->addToIgnoreFile({{"secret"}}, true, *project);
+    IgnoringFiles::addToIgnoreFile(*store, {{"secret"}}, true, *project);
     settle();
     EXPECT_EQ(toast(), "Already in .git/info/exclude");
     undo();
     EXPECT_EQ(project->allChanges().size(), 5);
 
-    store->addToIgnoreFile({{"build", true}}, false, *project);
+    IgnoringFiles::addToIgnoreFile(*store, {{"build", true}}, false, *project);
     settle();
     EXPECT_EQ(toast(), "Added /build/ to .gitignore");
     EXPECT_EQ(repository.read(".gitignore"), "/build/\n");
@@ -141,7 +147,7 @@ TEST_F(ChangingFiles, FindsWhatCanBeIgnored) {
     const auto targets = [&](const QSet<QString>& selected, const QString& clicked) {
         project->selectedChangeIDs.set(selected);
         QStringList found;
-        for (const auto& target : store->ignoreTargets({.id = clicked, .kind = ChangeRow::Group{}}, *project)) {
+        for (const auto& target : ignoreTargets({.id = clicked, .kind = ChangeRow::Group{}}, *project)) {
             found.append(target.path + (target.isDirectory ? "/" : ""));
         }
         return found;
@@ -153,7 +159,7 @@ TEST_F(ChangingFiles, FindsWhatCanBeIgnored) {
 
 TEST_F(ChangingFiles, StopsTrackingAndKeepsTheFiles) {
     open({{"logs/a", "1\n"}, {"logs/b", "1\n"}, {".gitignore", "x\n"}}, {});
-    store->confirmStopTracking("logs", true, *project);
+    IgnoringFiles::confirmStopTracking(*store, "logs", true, *project);
     store->answerDialog(true);
     settle();
     EXPECT_EQ(toast(), "Stopped tracking logs (2 files)");
@@ -161,7 +167,7 @@ TEST_F(ChangingFiles, StopsTrackingAndKeepsTheFiles) {
     EXPECT_EQ(ignored("logs/a"), "logs/a");
     undo();
     EXPECT_EQ(status(), "");
-    store->stopTracking("none", false, *project);
+    IgnoringFiles::stopTracking(*store, "none", false, *project);
     settle();
     EXPECT_EQ(toast(), "Git does not track “none”");
 }
@@ -171,22 +177,22 @@ TEST_F(ChangingFiles, StopsTrackingAndKeepsTheFiles) {
 TEST_F(ChangingFiles, RenamesWithTheTreeAndTheViewer) {
     open({{"src/sub/a.txt", "1\n"}, {"src/b.tar.gz", "1\n"}, {"blank ", "1\n"}}, {});
     project->treeExpanded.set({"src", "src/sub"});
-    store->openFile("src/sub/a.txt", *project);
+    Viewing::openFile(*store, "src/sub/a.txt", *project);
     project->reloadTree();
     ASSERT_TRUE(waitFor([&] { return project->treeIndex != nullptr; }));
 
-    store->askRename("src/b.tar.gz", false, *project);
+    RenamingFiles::askRename(*store, "src/b.tar.gz", false, *project);
     const auto& input = *store->dialog.peek()->input;
     EXPECT_EQ(input.selection, (TextRange{4, 5}));
     EXPECT_FALSE(input.problemWith("src/other"));
     EXPECT_TRUE(input.problemWith("src/sub"));     // a folder of that name is there
     store->answerDialog(true, "./src/b.tar.gz/");  // the same as before
-    store->askRename("blank ", false, *project);
+    RenamingFiles::askRename(*store, "blank ", false, *project);
     store->answerDialog(true);
     settle();
     EXPECT_TRUE(store->undoStack.isEmpty());
 
-    store->rename("src", "lib/new", true, *project);
+    RenamingFiles::rename(*store, "src", "lib/new", true, *project);
     settle();
     EXPECT_EQ(toast(), "Moved src to lib/new");
     EXPECT_EQ(project->treeExpanded.peek(), (QSet<QString>{"lib", "lib/new", "lib/new/sub"}));
@@ -199,8 +205,8 @@ TEST_F(ChangingFiles, RenamesWithTheTreeAndTheViewer) {
 
 TEST_F(ChangingFiles, UndoesARenamingInAProjectThatIsNotShown) {
     open({{"a.txt", "1\n"}}, {});
-    store->openFile("a.txt", *project);
-    store->rename("a.txt", "b.txt", false, *project);
+    Viewing::openFile(*store, "a.txt", *project);
+    RenamingFiles::rename(*store, "a.txt", "b.txt", false, *project);
     settle();
     const Repository other;
     other.write("new", "");
@@ -208,7 +214,7 @@ TEST_F(ChangingFiles, UndoesARenamingInAProjectThatIsNotShown) {
     undo();
     EXPECT_TRUE(repository.has("a.txt"));
     EXPECT_EQ(store->viewer->request.peek()->path, "new");
-    store->select(*project);
+    Viewing::select(*store, *project);
     EXPECT_EQ(store->viewer->request.peek()->path, "a.txt");
 }
 
@@ -217,7 +223,7 @@ TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsRenamedInATerminal) {
     container.resize(800, 600);
     open({{"a", "1\n2\n3\n4\n"}}, {{"a", "one\n2\n3\n4\n"}});
     store->viewer->attach(container);
-    store->openFile("a", *project);
+    Viewing::openFile(*store, "a", *project);
     settle();
     store->viewer->focus();
     const auto type = [&](const QString& text) {
@@ -244,9 +250,9 @@ TEST_F(ChangingFiles, LeavesOutOfTheCommitWhatIsRenamed) {
     open({{"a", "1\n2\n3\n"}, {"b/c", "1\n"}}, {{"a", "1\n2\nthree\n"}, {"b/c", "2\n"}});
     project->setIncluded(false, {change("b/c")});
     test::leaveOut({{false, 2, "three"}}, "a", *project);
-    store->rename("b", "d", true, *project);
+    RenamingFiles::rename(*store, "b", "d", true, *project);
     settle();
-    store->rename("a", "e", false, *project);
+    RenamingFiles::rename(*store, "a", "e", false, *project);
     settle();
     EXPECT_EQ(project->inclusion(change("d/c")), Inclusion::off);
     EXPECT_EQ(project->inclusion(change("e")), Inclusion::mixed);
@@ -256,11 +262,11 @@ TEST_F(ChangingFiles, LeavesOutOfTheCommitWhatIsRenamed) {
 
 TEST_F(ChangingFiles, RenamesOntoNothingThatExists) {
     open({{"README.md", "1\n"}, {"readme.md", "2\n"}}, {});
-    store->rename("README.md", "readme.md", false, *project);
+    RenamingFiles::rename(*store, "README.md", "readme.md", false, *project);
     settle();
     EXPECT_EQ(dialog(), "Could not rename");
     EXPECT_EQ(repository.read("readme.md"), "2\n");
-    store->rename("README.md", "../outside", false, *project);
+    RenamingFiles::rename(*store, "README.md", "../outside", false, *project);
     settle();
     EXPECT_EQ(dialog(), "Could not move");
     EXPECT_TRUE(repository.has("README.md"));

@@ -9,6 +9,7 @@
 #include "settings/ChangesSettings.h"
 #include "settings/LookSettings.h"
 #include "settings/ToolSettings.h"
+#include "store/CommandKeys.h"
 #include "store/ShortcutRecorder.h"
 #include "store/store_fixture.h"
 #include "store/terminals/TerminalManager.h"
@@ -30,10 +31,10 @@ struct Commands : StoreTest {
     void give(const QString& id, const QString& keys) const {
         const Chord chord = parseShortcut(keys).value_or(Chord());
         store->toast.set({});
-        store->setShortcut(id, chord.key, chord.mods);
+        CommandKeys::setShortcut(*store, id, chord.key, chord.mods);
     }
     std::optional<AppCommand> shown(const QString& id) const {
-        for (const auto& command : store->commands()) {
+        for (const auto& command : CommandKeys::commands(*store)) {
             if (command.id == id) return command;
         }
         return {};
@@ -92,7 +93,7 @@ TEST_F(Commands, HaveKeysOfTheirOwn) {
 
 TEST_F(Commands, RunInTheirOwnWindow) {
     Window window({});
-    window.commands = [&](const Chord& chord) { return store->commandForKeys(chord); };
+    window.commands = [&](const Chord& chord) { return CommandKeys::commandForKeys(*store, chord); };
     store->window = &window;
     window.bringForward();
     ASSERT_TRUE(waitFor([&] { return window.isActiveWindow(); }));
@@ -108,19 +109,19 @@ TEST_F(Commands, RunInTheirOwnWindow) {
 
 TEST_F(Commands, ThatCannotRunLeaveTheirKeys) {
     const Chord closing{"j", Mod::Command};
-    EXPECT_FALSE(store->commandForKeys(closing));
+    EXPECT_FALSE(CommandKeys::commandForKeys(*store, closing));
 
     // Imported keymaps may give the same keys twice.
     store->settings.tools.shortcuts.set({{"view.closeFile", "⌘J"}, {"view.flat", "⌘J"}});
-    ASSERT_TRUE(store->commandForKeys(closing)->enabled);
+    ASSERT_TRUE(CommandKeys::commandForKeys(*store, closing)->enabled);
     const bool flat = store->settings.changes.flatList.peek();
-    store->commandForKeys(closing)->run();
+    CommandKeys::commandForKeys(*store, closing)->run();
     EXPECT_NE(store->settings.changes.flatList.peek(), flat);
     store->settings.changes.flatList.set(flat);
 }
 
 TEST_F(Commands, DoNothingOnceTheirWindowIsGone) {
-    const auto commands = store->commands();
+    const auto commands = CommandKeys::commands(*store);
     store.reset();
     for (const auto& command : commands) {
         command.action();
@@ -140,7 +141,7 @@ TEST_F(Commands, SwitchTheAppearanceThatIsSeen) {
 }
 
 TEST_F(Commands, FillTheMenus) {
-    const Menu menu = store->commandMenu(AppCommand::Group::file);
+    const Menu menu = CommandKeys::commandMenu(*store, AppCommand::Group::file);
     EXPECT_EQ(menu[0].title, "Add Project…");
     EXPECT_EQ(menu[0].keys, "Ctrl+N");
     EXPECT_TRUE(std::ranges::any_of(menu, &MenuItem::isSeparator));
@@ -181,7 +182,7 @@ TEST_F(Commands, TakeBothKeysOfAPair) {
 
 // Some desktops keep Alt+F12 for themselves; where it gets through, it goes on working.
 TEST_F(Commands, HaveASecondDefaultUntilSomebodyChoosesKeys) {
-    const auto runs = [&](const char* keys) { return store->commandForKeys(*parseShortcut(QString::fromUtf8(keys))).has_value(); };
+    const auto runs = [&](const char* keys) { return CommandKeys::commandForKeys(*store, *parseShortcut(QString::fromUtf8(keys))).has_value(); };
     EXPECT_TRUE(runs("⇧F12"));
     EXPECT_TRUE(runs("⌥F12"));
     give("view.terminal", "⌘J");
@@ -190,7 +191,7 @@ TEST_F(Commands, HaveASecondDefaultUntilSomebodyChoosesKeys) {
     give("view.flat", "⌥F12");
     give("view.terminal", "⇧F12");
     const bool before = store->settings.changes.flatList.peek();
-    store->commandForKeys(*parseShortcut("⌥F12"))->run();
+    CommandKeys::commandForKeys(*store, *parseShortcut("⌥F12"))->run();
     EXPECT_NE(store->settings.changes.flatList.peek(), before);
 
     EXPECT_TRUE(runs("⇧⇧"));
@@ -202,20 +203,20 @@ TEST_F(Commands, HaveASecondDefaultUntilSomebodyChoosesKeys) {
 TEST_F(Commands, LeaveToTheUserWhatHeHasChosen) {
     store->settings.tools.shortcuts.set({{"view.flat", "⇧F12"}});
     const bool before = store->settings.changes.flatList.peek();
-    store->commandForKeys(*parseShortcut("⇧F12"))->run();
+    CommandKeys::commandForKeys(*store, *parseShortcut("⇧F12"))->run();
     EXPECT_NE(store->settings.changes.flatList.peek(), before);
-    EXPECT_EQ(store->shortcutLabel("view.terminal"), "⌥F12");
-    store->resetShortcut("view.flat");
-    EXPECT_EQ(store->shortcutLabel("view.terminal"), "⇧F12");
+    EXPECT_EQ(CommandKeys::shortcutLabel(*store, "view.terminal"), "⌥F12");
+    CommandKeys::resetShortcut(*store, "view.flat");
+    EXPECT_EQ(CommandKeys::shortcutLabel(*store, "view.terminal"), "⇧F12");
 }
 
 TEST_F(Commands, TellTheirKeys) {
     store->settings.tools.shortcuts.set({{"nav.everywhere", "⌘J"}, {"git.commit", "⌥⌘N"}, {"git.push", "no keys"}});
     const std::pair<const char*, const char*> labels[]{
         {"nav.everywhere", "⌘J"}, {"git.commit", "⌥⌘N"}, {"git.push", ""}, {"view.terminal", "⇧F12"}, {"view.viewer", ""}, {"no.such", ""}};
-    for (const auto& [id, label] : labels) EXPECT_EQ(store->shortcutLabel(id), label) << id;
-    EXPECT_EQ(store->titleWithShortcut("Commit", "git.commit"), "Commit (Ctrl+Alt+N)");
-    EXPECT_EQ(store->titleWithShortcut("Diff", "view.viewer"), "Diff");
+    for (const auto& [id, label] : labels) EXPECT_EQ(CommandKeys::shortcutLabel(*store, id), label) << id;
+    EXPECT_EQ(CommandKeys::titleWithShortcut(*store, "Commit", "git.commit"), "Commit (Ctrl+Alt+N)");
+    EXPECT_EQ(CommandKeys::titleWithShortcut(*store, "Diff", "view.viewer"), "Diff");
 }
 
 // A terminal has Ctrl+key for its program, Ctrl+Shift+L stands for Ctrl+L there, and it clears itself.
@@ -225,7 +226,7 @@ TEST_F(Commands, TellTheKeysThatATerminalLeavesThem) {
         bool isTerminal() const override { return true; }
     };
     Window window({});
-    window.commands = [&](const Chord& chord) { return store->commandForKeys(chord); };
+    window.commands = [&](const Chord& chord) { return CommandKeys::commandForKeys(*store, chord); };
     store->window = &window;
     auto* terminal = new Terminal;
     terminal->setFocusPolicy(Qt::StrongFocus);
@@ -234,27 +235,27 @@ TEST_F(Commands, TellTheKeysThatATerminalLeavesThem) {
     giveFocus(terminal);
     const std::pair<const char*, const char*> labels[]{{"term.new", "⇧⌘T"}, {"term.clear", "⇧⌘K"}, {"git.commit", ""}, {"git.undo", ""},
         {"nav.line", "⇧⌘L"}, {"nav.outline", "⌘F12"}, {"nav.everywhere", "⇧⇧"}};
-    for (const auto& [id, label] : labels) EXPECT_EQ(store->shortcutLabel(id), label) << id;
-    EXPECT_EQ(store->titleWithShortcut("Settings", Chord{",", Mod::Command}), "Settings (Ctrl+Shift+,)");
+    for (const auto& [id, label] : labels) EXPECT_EQ(CommandKeys::shortcutLabel(*store, id), label) << id;
+    EXPECT_EQ(CommandKeys::titleWithShortcut(*store, "Settings", Chord{",", Mod::Command}), "Settings (Ctrl+Shift+,)");
     give("nav.outline", "⇧⌘L");                    // back to the default: both keys again
-    EXPECT_EQ(store->shortcutLabel("nav.outline"), "⌘F12");
+    EXPECT_EQ(CommandKeys::shortcutLabel(*store, "nav.outline"), "⌘F12");
     give("nav.outline", "⌥⌘L");
-    EXPECT_EQ(store->shortcutLabel("nav.outline"), "⌥⌘L");
+    EXPECT_EQ(CommandKeys::shortcutLabel(*store, "nav.outline"), "⌥⌘L");
     clearFocus(&window);
-    EXPECT_EQ(store->shortcutLabel("term.new"), "⌘T");
+    EXPECT_EQ(CommandKeys::shortcutLabel(*store, "term.new"), "⌘T");
 }
 
 TEST_F(Commands, GetTheirDefaultsBack) {
-    store->resetAllShortcuts();
+    CommandKeys::resetAllShortcuts(*store);
     EXPECT_EQ(toast(), "");
     give("view.flat", "⌘J");
     give("view.log", "⌥L");
     const auto own = keymap();
-    store->resetAllShortcuts();
+    CommandKeys::resetAllShortcuts(*store);
     EXPECT_TRUE(keymap().isEmpty());
     store->takeToastAction();
     EXPECT_EQ(keymap(), own);
-    store->resetShortcut("view.log");
+    CommandKeys::resetShortcut(*store, "view.log");
     EXPECT_EQ(keymap().keys(), QStringList{"view.flat"});
     EXPECT_EQ(toast(), "Git Log is Ctrl+9 again");
     give("view.flat", "⌘U");
@@ -270,34 +271,34 @@ TEST_F(Commands, AreSharedAsAFile) {
     give("view.flat", "⌘J");
     give("project.add", "");
     const auto own = keymap();
-    store->exportKeymap(file);
+    CommandKeys::exportKeymap(*store, file);
     EXPECT_TRUE(says("Exported 2 changed shortcuts"));
     store->settings.tools.shortcuts.set({});
-    store->importKeymap(file);
+    CommandKeys::importKeymap(*store, file);
     EXPECT_TRUE(says("Imported 2 shortcuts; the others are the defaults"));
     EXPECT_EQ(keymap(), own);
 
     // A bare letter would run its command while the user types, and ⌘C would no longer copy.
     folder.write("keys.txt", "git.push=K\nview.log=⌘C\ngit.delete=⌘D\nproject.add=\nview.flat=⌥J");
-    store->importKeymap(file);
+    CommandKeys::importKeymap(*store, file);
     EXPECT_TRUE(waitFor([&] { return keymap() != own; }));
     EXPECT_EQ(keymap(), (QMap<QString, QString>{{"project.add", ""}, {"view.flat", "⌥J"}}));
 
     for (const auto& [bytes, message] : {std::pair("git.push=K", "This file holds no Qorvel shortcuts"),
                                          std::pair("view.flat=⌘J\xff", "Couldn't read the file")}) {
         folder.write("keys.txt", bytes);
-        store->importKeymap(file);
+        CommandKeys::importKeymap(*store, file);
         EXPECT_TRUE(says(message));
         EXPECT_EQ(keymap().size(), 2);
     }
-    store->exportKeymap(folder.path("no/such/folder"));
+    CommandKeys::exportKeymap(*store, folder.path("no/such/folder"));
     EXPECT_TRUE(waitFor([&] { return toast().startsWith("Couldn't write the file: "); }));
 
     store->settings.tools.shortcuts.set({});
-    store->exportKeymap(file);
+    CommandKeys::exportKeymap(*store, file);
     EXPECT_TRUE(says("Exported 0 changed shortcuts"));
     store->settings.tools.shortcuts.set(own);
-    store->importKeymap(file);
+    CommandKeys::importKeymap(*store, file);
     EXPECT_TRUE(says("Imported 0 shortcuts; the others are the defaults"));
     EXPECT_TRUE(keymap().isEmpty());
 }
@@ -309,7 +310,7 @@ struct Recording : Commands {
     ShortcutRecorder& recorder = *store->shortcutRecorder;
 
     Recording() {
-        window.commands = [this](const Chord& chord) { return store->commandForKeys(chord); };
+        window.commands = [this](const Chord& chord) { return CommandKeys::commandForKeys(*store, chord); };
         window.bringForward();
         waitFor([&] { return window.isActiveWindow(); });
     }

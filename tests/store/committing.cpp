@@ -6,6 +6,12 @@
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "store/ChangeTargets.h"
+#include "store/Staging.h"
+#include "store/Undo.h"
+#include "store/Viewing.h"
+#include "store/WiderSettings.h"
+#include "store/committing/Amending.h"
 #include "support/sshd.h"
 
 using namespace qorv;
@@ -22,10 +28,10 @@ TEST_F(Commits, TakesExactlyWhatIsIncluded) {
     EXPECT_TRUE(toast().startsWith("Committed 2 files · ")) << toast().toStdString();
     EXPECT_EQ(project->commitMessage.peek(), "");
 
-    store->setUsesStagingArea(true);
+    WiderSettings::setUsesStagingArea(*store, true);
     repository.write("a", "3\n");
     refresh(*project);
-    store->stageFiles({{project, {change("a")}}}, true);
+    Staging::stageFiles(*store, {{project, {change("a")}}}, true);
     settle();
     repository.write("a", "4\n");
     refresh(*project);
@@ -55,7 +61,7 @@ TEST_F(Commits, WaitsForTheTicksOfThousandsOfFiles) {
 TEST_F(Commits, TakesWhatWasStagedAMomentAgo) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
     project->refresh();
-    store->stageFiles({{project, {change("a")}}}, true);
+    Staging::stageFiles(*store, {{project, {change("a")}}}, true);
     commit("At once");
     EXPECT_EQ(committed(), "At once a");
     commit("Nothing");
@@ -180,14 +186,14 @@ TEST_F(Commits, BringsTheIndexUpToDateOnceItIsFree) {
 TEST_F(Commits, HasTheRepositoryToItself) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
     addHook("pre-commit", "touch .git/waiting; while [ ! -e .git/go ]; do sleep 0.05; done\n");
-    store->stageFiles({{project, {change("a")}}}, true);
+    Staging::stageFiles(*store, {{project, {change("a")}}}, true);
     settle();
     project->commitMessage.set("Slow");
     Committing::commit(*store);
     ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")); }));
-    store->stageFiles({{project, {change("b")}}}, true);
+    Staging::stageFiles(*store, {{project, {change("b")}}}, true);
     EXPECT_EQ(toast(), "Wait until the commit is made");
-    store->undo();
+    Undo::undo(*store);
     Committing::commit(*store);
     project->commitMessage.set("Slow\nNext");       // typed on behind the one that is being committed
 
@@ -220,7 +226,7 @@ TEST_F(Commits, IsTakenBackInItsOwnRepository) {
     EXPECT_EQ(project->commitMessage.peek(), "Mine");
     EXPECT_EQ(staged(), "a");
 
-    store->select(*project);
+    Viewing::select(*store, *project);
     Committing::undoLast(*store);
     EXPECT_EQ(toast(), "No commit made here to undo");
 }
@@ -231,7 +237,7 @@ TEST_F(Commits, AmendsTheCommitWhoseMessageWasShown) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
     project->commitMessage.set("Draft");
     const auto amend = [&](bool on) {
-        store->setAmend(on);
+        Amending::setAmend(*store, on);
         settle();
     };
     amend(true);
@@ -260,7 +266,7 @@ TEST_F(Commits, AmendsTheCommitWhoseMessageWasShown) {
 TEST_F(Commits, KeepsEachMessageWhereItBelongs) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
     const auto amend = [&](bool on) {
-        store->setAmend(on);
+        Amending::setAmend(*store, on);
         settle();
         return project->commitMessage.peek();
     };
@@ -297,7 +303,7 @@ TEST_F(Commits, KeepsEachMessageWhereItBelongs) {
 
 TEST_F(Commits, AmendsNothingWithoutACommit) {
     open({}, {{"a", "1\n"}});
-    store->setAmend(true);
+    Amending::setAmend(*store, true);
     settle();
     EXPECT_EQ(toast(), "There is no commit to amend yet");
     EXPECT_FALSE(project->messageBox.amends());
@@ -328,7 +334,7 @@ TEST_F(Commits, KeepsTheChoicesOfACommitThatIsTakenBack) {
     commit("First line");
     EXPECT_EQ(text("a"), "one\n2\n3\n4\n5");
 
-    store->setAmend(true);
+    Amending::setAmend(*store, true);
     settle();
     commit("The first line");
     pressToastButton();
@@ -363,7 +369,7 @@ TEST_F(Commits, KeepTheNewCommitOfASubmodule) {
     EXPECT_EQ(project->changes.shown->commit.folders.value("g:changes"), Inclusion::on);
     project->selectedChangeIDs.set({"g:changes"});
     for (const bool isIn : {false, true, false}) { // the box of all others leaves it alone
-        store->toggleIncluded(*project);
+        toggleIncluded(*store, *project);
         EXPECT_EQ(project->isIncluded(change("new")), isIn);
         EXPECT_FALSE(project->isIncluded(change("part")));
     }
@@ -414,7 +420,7 @@ TEST_F(Commits, CanBeStopped) {
 TEST_F(Commits, KeepsAMessageForTheNextStart) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
     project->commitMessage.set("Half of");
-    store->setAmend(true);
+    Amending::setAmend(*store, true);
     settle();
     const auto again = std::make_shared<Project>(repository.location());
     AppStore::make()->attach(again);
@@ -429,7 +435,7 @@ TEST_F(Commits, KeepsAMessageForTheNextStart) {
     EXPECT_EQ(ownWindow->commitMessage.peek(), "");            // it may be about something else
     ownWindow->commitMessage.set("Other");
     EXPECT_EQ(project->commitMessage.peek(), "Reworded");
-    store->setAmend(false);
+    Amending::setAmend(*store, false);
     commit("Half of it");
     const auto last = std::make_shared<Project>(repository.location());
     AppStore::make()->attach(last);
@@ -443,13 +449,13 @@ TEST_F(Commits, WaitsUntilAHostHasSavedWhatWasTyped) {
     repository.write("a", "2\n");
     const auto there = std::make_shared<Project>(host.location(repository.path()));
     store->attach(there);
-    store->select(*there);
+    Viewing::select(*store, *there);
     ASSERT_TRUE(waitFor([&] { return there->hasLoaded.peek() && !there->isRefreshing.peek(); }));
     CodeScrollContainer container;
     container.resize(800, 600);
     store->viewer->attach(container);
     there->selectedChangeID.set("f:a");
-    store->followSelectedChange(*there);
+    Viewing::followSelectedChange(*store, *there);
     ASSERT_TRUE(waitFor([&] { return store->viewer->editor != nullptr; }));
     EditorSession& editor = *store->viewer->editor;
     editor.change(0, [&] { return QList{editor.edit({{0, 0}, {0, 0}, "typed "}, EditorSession::Kind::typing, {})}; });
@@ -468,7 +474,7 @@ TEST_F(Commits, TellsOfAConnectionThatBreaksMeanwhile) {
     addHook("pre-commit", "touch .git/begun; until [ -e .git/cut ]; do sleep 0.01; done\n");
     const auto there = std::make_shared<Project>(host.location(repository.path()));
     store->attach(there);
-    store->select(*there);
+    Viewing::select(*store, *there);
     ASSERT_TRUE(waitFor([&] { return there->hasLoaded.peek() && !there->isRefreshing.peek(); }));
     there->commitMessage.set("During the cut");
     Committing::commit(*store);

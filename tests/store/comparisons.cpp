@@ -2,6 +2,9 @@
 #include "model/CommitLog.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/tasks.h"
+#include "store/ComparedFiles.h"
+#include "store/Comparisons.h"
+#include "store/Viewing.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;
@@ -51,33 +54,33 @@ struct Comparing : StoreTest {
 TEST_F(Comparing, BeginsWithABranchItsForkPointOrTwoCommits) {
     store->popup.set(Popup::quickOpen);
     project->tab.set(ProjectTab::log);
-    store->compare("refs/heads/side", "side", false, *project);
+    Comparisons::compare(*store, "refs/heads/side", "side", false, *project);
     EXPECT_TRUE(compares("side", "ours theirs"));
     EXPECT_FALSE(store->popup.peek());
     EXPECT_EQ(project->tab.peek(), ProjectTab::changes);
     EXPECT_TRUE(waitFor([&] { return store->viewer->request.peek() && store->viewer->request.peek()->path == "ours"; }));
     EXPECT_EQ(project->compareSelectedID.peek(), "f:ours");
 
-    store->compare("refs/heads/side", "side", true, *project);
+    Comparisons::compare(*store, "refs/heads/side", "side", true, *project);
     EXPECT_TRUE(compares("side", "ours"));
 
-    store->showTab(ProjectTab::log);
+    Viewing::showTab(*store, ProjectTab::log);
     ASSERT_TRUE(logs("Main, Fork"));
     const QList<Commit> commits = project->log.commits.peek().first(2);
-    const auto pair = AppStore::selectedPair({commits[0].hash, commits[1].hash}, commits);
+    const auto pair = Comparisons::selectedPair({commits[0].hash, commits[1].hash}, commits);
     ASSERT_TRUE(pair);
-    store->compareCommits(pair->first, pair->second, *project);
+    Comparisons::compareCommits(*store, pair->first, pair->second, *project);
     EXPECT_TRUE(compares(commits[1].hash.left(7), "ours"));
     EXPECT_EQ(project->compared.shown.peek().of.changes().first().kind, FileChange::Kind::added);       // from the older to the newer
-    EXPECT_FALSE(AppStore::selectedPair({commits[0].hash, "gone"}, commits));
+    EXPECT_FALSE(Comparisons::selectedPair({commits[0].hash, "gone"}, commits));
 }
 
 TEST_F(Comparing, LeadsNobodyAwayWhoHasChosenAnotherProjectSince) {
     Repository elsewhere;
     Project& other = open(elsewhere);
-    store->select(*project);
-    store->compare("side", "side", false, *project);
-    store->select(other);
+    Viewing::select(*store, *project);
+    Comparisons::compare(*store, "side", "side", false, *project);
+    Viewing::select(*store, other);
     QCoreApplication::processEvents();             // Git is asked
     EXPECT_TRUE(waitFor([] { return backgroundCalls() == 0; }));
     EXPECT_EQ(store->selectedProject(), &other);
@@ -85,12 +88,12 @@ TEST_F(Comparing, LeadsNobodyAwayWhoHasChosenAnotherProjectSince) {
 }
 
 TEST_F(Comparing, RefusesWhatCannotBeCompared) {
-    store->compare("side", "side", false, *project);
+    Comparisons::compare(*store, "side", "side", false, *project);
     ASSERT_TRUE(compares("side", "ours theirs"));
-    store->compare("refs/heads/alone", "alone", true, *project);
+    Comparisons::compare(*store, "refs/heads/alone", "alone", true, *project);
     EXPECT_TRUE(says("alone and HEAD have no commit in common"));
     for (const char* target : {"nowhere", "--all", ""}) {
-        store->compare(target, target, false, *project);
+        Comparisons::compare(*store, target, target, false, *project);
         EXPECT_TRUE(says(QString("No commit named “%1”").arg(target)));
     }
     EXPECT_TRUE(compares("side", "ours theirs"));
@@ -98,45 +101,45 @@ TEST_F(Comparing, RefusesWhatCannotBeCompared) {
 
 TEST_F(Comparing, ListsTheCommitsOfOneSide) {
     repository.write("side", "a file that is called like the branch\n");
-    store->compare("side", "side", false, *project);
+    Comparisons::compare(*store, "side", "side", false, *project);
     ASSERT_TRUE(compares("side", "ours side theirs"));
-    store->showComparisonCommits(true, *project);
+    Comparisons::showComparisonCommits(*store, true, *project);
     EXPECT_TRUE(logs("Main"));
-    store->showComparisonCommits(false, *project);
+    Comparisons::showComparisonCommits(*store, false, *project);
     EXPECT_TRUE(logs("Side"));
     EXPECT_EQ(project->log.query.peek().range->excludeTitle, "main");
 
-    store->endComparison();
+    Comparisons::endComparison(*store);
     EXPECT_TRUE(logs("Main, Fork"));
     EXPECT_TRUE(!project->comparison.peek() && !project->log.query.peek().range && files().isEmpty());
     EXPECT_EQ(project->tab.peek(), ProjectTab::log);
 }
 
 TEST_F(Comparing, ShowsTheSelectedFile) {
-    store->compare("side", "side", true, *project);
+    Comparisons::compare(*store, "side", "side", true, *project);
     ASSERT_TRUE(compares("side", "ours"));
     repository.write("base", "changed\n");
     project->refresh();
     ASSERT_TRUE(compares("side", "base ours"));
     project->compareSelectedID.set("f:ours");
-    store->showSelectedComparisonFile(*project);
+    ComparedFiles::showSelectedComparisonFile(*store, *project);
     EXPECT_EQ(store->viewer->request.peek()->path, "ours");
     project->compareSelectedID.set("g:changes");   // a section: the file stays
-    store->updateViewer();
+    Viewing::updateViewer(*store);
     EXPECT_EQ(store->viewer->request.peek()->path, "ours");
     project->compareSelectedID.set("f:gone");
-    store->updateViewer();
+    Viewing::updateViewer(*store);
     EXPECT_EQ(store->viewer->request.peek()->path, "base");
 }
 
 TEST_F(Comparing, ShowsNoFileOfAnotherProject) {
-    store->compare("side", "side", true, *project);
+    Comparisons::compare(*store, "side", "side", true, *project);
     ASSERT_TRUE(compares("side", "ours"));
     project->compareSelectedID.set("g:changes");
     const Repository other;
     other.write("new", "");
     open(other);
     ASSERT_EQ(store->viewer->request.peek()->path, "new");
-    store->select(*project);
+    Viewing::select(*store, *project);
     EXPECT_EQ(store->viewer->request.peek()->path, "ours");
 }

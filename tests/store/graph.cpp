@@ -1,5 +1,6 @@
 #include "model/CommitLog.h"
 #include "settings/HistorySettings.h"
+#include "store/Viewing.h"
 #include "store/branches/Branches.h"
 #include "store/graph/GitGraphModel.h"
 
@@ -254,7 +255,7 @@ TEST_F(Graph, ShowsARepositoryOnAHost) {
     repository.commit("Fix it", "a", "2");
     auto project = std::make_shared<Project>(host.location(repository.path()));
     store->attach(project);
-    store->select(*project);
+    Viewing::select(*store, *project);
     graph = store->gitGraph.get();
     GraphPopup::toggle(*store);
     EXPECT_TRUE(waitFor([&] { return subjects() == QStringList({"Fix it", "Base"}); }));

@@ -1,5 +1,7 @@
 // Several repositories of one folder, worked on as if they were one.
 
+#include "store/Groups.h"
+#include "store/Stepping.h"
 #include "store/changes_fixture.h"
 
 #include "model/RowIds.h"
@@ -42,7 +44,7 @@ struct GroupsTest : test::ChangesTest {
         }
         store->projectGroups.set({folder});
         settle();
-        store->openGroup(folder);
+        Groups::openGroup(*store, folder);
         settle();
     }
     static QString makeFolder(const QString& path) {
@@ -162,13 +164,13 @@ TEST_F(GroupsTest, StepAcrossRepositories) {
     const QString first = row("one", "f:a"), second = row("two", "f:a");
     EXPECT_EQ(store->groupSelection.peek(), first);
     store->groupFolded.set({RowIds::repository(members["two"]->id)});
-    EXPECT_TRUE(store->stepFile(1));
+    EXPECT_TRUE(Stepping::stepFile(*store, 1));
     settle();
     EXPECT_EQ(store->groupSelection.peek(), second);
     EXPECT_EQ(store->selectedProject(), members["two"]);
     EXPECT_TRUE(store->groupFolded.peek().isEmpty());
-    EXPECT_FALSE(store->stepFile(1));
-    EXPECT_TRUE(store->activeGroup());
+    EXPECT_FALSE(Stepping::stepFile(*store, 1));
+    EXPECT_TRUE(Groups::activeGroup(*store));
 }
 
 TEST_F(GroupsTest, ListTickAndRollBackTogether) {

@@ -2,7 +2,9 @@
 #include "git/Git.h"
 #include "model/CommitLog.h"
 #include "model/ViewerModel.h"
+#include "store/History.h"
 #include "store/HistoryFilters.h"
+#include "store/Viewing.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;
@@ -80,14 +82,14 @@ TEST_F(Histories, FollowAFileBeyondItsNames) {
     repository.git({"mv", "später.txt", "now.txt"});
     repository.write("new", "1\n");
     auto& project = open(repository);
-    store->showHistoryOfFile("now.txt", project);
+    History::showHistoryOfFile(*store, "now.txt", project);
     EXPECT_TRUE(logs("Rename, Begin"));
     EXPECT_EQ(project.tab.peek(), ProjectTab::log);
     EXPECT_EQ(text(project.log.query.peek().history), "später.txt at HEAD");
-    store->showHistoryOfFile("new", project);
+    History::showHistoryOfFile(*store, "new", project);
     EXPECT_TRUE(says("Not committed yet · no history"));
     EXPECT_EQ(text(project.log.query.peek().history), "später.txt at HEAD");
-    store->clearHistory();
+    History::clearHistory(*store);
     EXPECT_TRUE(logs("Other, Rename, Begin"));
 }
 
@@ -105,7 +107,7 @@ TEST_F(Histories, FindWorkingLinesInTheLastCommit) {
     EXPECT_EQ(lines(1, 3), "a.txt:1-2 at HEAD");
 
     auto& project = open(repository);
-    store->showHistory({.path = "a.txt", .lines = HistoryFilter::Lines{LineNumber(10), LineNumber(10)}}, project);
+    History::showHistory(*store, {.path = "a.txt", .lines = HistoryFilter::Lines{LineNumber(10), LineNumber(10)}}, project);
     EXPECT_TRUE(logs("Change, Begin"));
     EXPECT_EQ(repository.git({"log", "--format=%s", "-s", "-L10,10:a.txt"}), "Change\nBegin");
 }
@@ -122,9 +124,9 @@ TEST_F(Histories, FindACommitFarDown) {
     repository.git({"fast-import", "--quiet"}, stream);
     repository.git({"reset", "--hard", "--quiet"});
     auto& project = open(repository);
-    store->openFile("a.txt", project);
+    Viewing::openFile(*store, "a.txt", project);
     const QString first = repository.git({"rev-list", "--max-parents=0", "HEAD"});
-    store->openAnnotation(first);
+    History::openAnnotation(*store, first);
     EXPECT_TRUE(waitFor([&] { return project.log.commits.peek().size() >= 2000 && project.log.commits.peek().first().hash == first; }));
     EXPECT_EQ(project.log.selected.peek(), first);
     EXPECT_TRUE(waitFor([&] { return project.log.details.peek() && !project.log.details.peek()->files.isEmpty(); }));

@@ -6,6 +6,7 @@
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
+#include "store/Viewing.h"
 
 #include <future>
 
@@ -17,7 +18,7 @@ struct Hooks : Commits {
 
     void edit(const QString& path) {
         project->selectedChangeID.set("f:" + path);
-        store->followSelectedChange(*project);
+        Viewing::followSelectedChange(*store, *project);
         ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == path && !store->viewer->isLoading; }));
     }
     void type(const QString& text) const {

@@ -1,3 +1,4 @@
+#include "store/Viewing.h"
 #include "store/export/MarkdownExport.h"
 
 #include "model/ViewerModel.h"
@@ -23,7 +24,7 @@ struct MarkdownExports : StoreTest {
     }
     void show(const QString& name) {
         Project& project = store->selectedProject() ? *store->selectedProject() : open(repository);
-        store->showFile(name, project);
+        Viewing::showFile(*store, name, project);
         ASSERT_TRUE(waitFor([&] { return !store->viewer->isLoading.peek() && store->viewer->shown.peek() && store->viewer->shown.peek()->path == name; }));
     }
 };

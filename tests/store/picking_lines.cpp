@@ -1,6 +1,8 @@
 #include "canvas/CodeScrollContainer.h"
 #include "changes_fixture.h"
 #include "model/RememberedChanges.h"
+#include "store/PickingLines.h"
+#include "store/Viewing.h"
 #include "store/committing/Committing.h"
 
 #include <gmock/gmock.h>
@@ -9,19 +11,19 @@ using namespace qorv;
 using namespace qorv::test;
 using testing::ElementsAre;
 
-struct PickingLines : ChangesTest {
+struct PickingLinesTest : ChangesTest {
     CodeScrollContainer container;
 
     void show(bool staging) {
         open({{"a", "1\n2\n3\n4\n5\n"}}, {{"a", "one\ntwo\n3\n4\nfive\n"}}, staging);
         container.resize(800, 600);
         store->viewer->attach(container);
-        store->updateViewer();
+        Viewing::updateViewer(*store);
         ASSERT_TRUE(waitFor([&] { return container.canvas->commitTicks.has_value(); }));
     }
     Menu menu() const {
         Menu menu;
-        store->addInclusionItems(menu, *project);
+        PickingLines::addInclusionItems(*store, menu, *project);
         return menu;
     }
     QStringList titles() const {
@@ -31,7 +33,7 @@ struct PickingLines : ChangesTest {
     }
 };
 
-TEST_F(PickingLines, LeavesThemOutOfTheCommit) {
+TEST_F(PickingLinesTest, LeavesThemOutOfTheCommit) {
     show(false);
     EXPECT_TRUE(titles().isEmpty());
     container.canvas->contextHunk = 1;
@@ -53,7 +55,7 @@ TEST_F(PickingLines, LeavesThemOutOfTheCommit) {
 }
 
 // Another program writes the file while the menu is open: what was clicked may have another number by now, or be gone.
-TEST_F(PickingLines, MeansWhatTheMenuWasOpenedOn) {
+TEST_F(PickingLinesTest, MeansWhatTheMenuWasOpenedOn) {
     struct Case {
         QByteArray now;
         std::optional<int> clicked;                // the second of two that were alike
@@ -74,7 +76,7 @@ TEST_F(PickingLines, MeansWhatTheMenuWasOpenedOn) {
     const auto show = [&](const QByteArray& text) {
         repository.write("a", text);
         refresh(*project);
-        store->updateViewer();
+        Viewing::updateViewer(*store);
         ASSERT_TRUE(waitFor([&] {
             const auto& document = store->viewer->document.peek();
             return !store->viewer->isLoading.peek() && document && document->isText() && document->right->lines.join('\n').toUtf8() + '\n' == text;
@@ -89,7 +91,7 @@ TEST_F(PickingLines, MeansWhatTheMenuWasOpenedOn) {
     }
 }
 
-TEST_F(PickingLines, SaysThatTheClickedChangeIsGone) {
+TEST_F(PickingLinesTest, SaysThatTheClickedChangeIsGone) {
     show(false);
     container.canvas->contextHunk = 1;
     const auto leaveOut = menu()[0].run;
@@ -101,7 +103,7 @@ TEST_F(PickingLines, SaysThatTheClickedChangeIsGone) {
     EXPECT_EQ(toast(), RememberedChanges::areGone());
 }
 
-TEST_F(PickingLines, StagesThem) {
+TEST_F(PickingLinesTest, StagesThem) {
     show(true);
     container.canvas->select({1, 0}, {1, 3});
     EXPECT_THAT(titles(), ElementsAre("Stage Selected Lines"));

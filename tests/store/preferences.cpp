@@ -5,6 +5,7 @@
 #include "settings/LookSettings.h"
 #include "settings/TerminalSettings.h"
 #include "settings/ViewerSettings.h"
+#include "store/WiderSettings.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;
@@ -17,13 +18,13 @@ TEST_F(StorePreferences, ReachTheProjects) {
     repository.write("a.txt", "a\n");
     Project& project = open(repository);
     project.selectedChangeIDs.set({"f:a.txt"});
-    store->setUsesStagingArea(false);  // as it is
+    WiderSettings::setUsesStagingArea(*store, false);  // as it is
     EXPECT_FALSE(store->toast.peek());
-    store->setUsesStagingArea(true);
+    WiderSettings::setUsesStagingArea(*store, true);
     EXPECT_TRUE(store->toast.peek());
     EXPECT_TRUE(project.selectedChangeIDs.peek().isEmpty());
     EXPECT_TRUE(waitFor([&] { return project.status.peek().isSplit; }));
-    store->toggleIgnoredFiles();
+    WiderSettings::toggleIgnoredFiles(*store);
     EXPECT_TRUE(project.showsIgnored);
 }
 
@@ -38,25 +39,25 @@ TEST_F(StorePreferences, AreFollowedByAllWindows) {
     EXPECT_EQ(container.canvas->requestedMode, CanvasMode::unified);
     store->viewer->adjustFontSize(3);
     EXPECT_EQ(container.canvas->codeFont.size, *store->settings.viewer.fontSize);
-    store->setUsesStagingArea(true);
+    WiderSettings::setUsesStagingArea(*store, true);
     EXPECT_TRUE(project->changes.shown.peek().of.usesStagingArea);
     EXPECT_FALSE(other->toast.peek());             // only where it was chosen
 }
 
 TEST_F(StorePreferences, StayWithinTheirBounds) {
     store->settings.look.uiFontSize.set(16.5);
-    store->adjustInterfaceFontSize(1);
+    WiderSettings::adjustInterfaceFontSize(*store, 1);
     EXPECT_EQ(store->settings.look.uiFontSize.peek(), 17);
     store->settings.terminals.terminalFontSize.set(9);
-    store->adjustTerminalFontSize(-1);
+    WiderSettings::adjustTerminalFontSize(*store, -1);
     EXPECT_EQ(store->settings.terminals.terminalFontSize.peek(), 9);
 }
 
 TEST_F(StorePreferences, AreTypedIntoPrompts) {
-    store->askForTerminalShell();
+    WiderSettings::askForTerminalShell(*store);
     store->answerDialog(true, "/usr/bin/fish -i");
     EXPECT_EQ(store->settings.terminals.terminalShell.peek(), "/usr/bin/fish -i");
-    store->askForTerminalShell();
+    WiderSettings::askForTerminalShell(*store);
     store->answerDialog(true, "  ");
     EXPECT_FALSE(store->settings.terminals.terminalShell.peek());
 }
@@ -67,9 +68,9 @@ TEST_F(StorePreferences, ChangeTheProxyAtOnce) {
     auto proxy = [&] {
         return Git::run({"config", "--default", "none", "--get", "http.proxy"}, repository.location()).trimmed();
     };
-    store->askForNetworkProxy();
+    WiderSettings::askForNetworkProxy(*store);
     store->answerDialog(true, " http://127.0.0.1:7890\n");
     EXPECT_EQ(proxy(), "http://127.0.0.1:7890");
-    store->setNetworkProxy({});
+    WiderSettings::setNetworkProxy(*store, {});
     EXPECT_EQ(proxy(), "none");
 }

@@ -1,5 +1,8 @@
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
+#include "store/SavedProjects.h"
+#include "store/SidebarTree.h"
+#include "store/Viewing.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;
@@ -28,7 +31,7 @@ TEST_F(ProjectList, ComesBackAsItWas) {
     store->collapsedProjects.set({group, "/gone"});
     store->setAsideProjects.set({c, "/gone"});
     store->selectedProjectID.set(store->projects.peek()[2]->id);
-    store->toggleSetAsideFolded();
+    SidebarTree::toggleSetAsideFolded(*store);
     EXPECT_EQ(store->projectGroups.peek(), QStringList{group});
     EXPECT_TRUE(store->collapsedProjects.peek().contains("/gone"));
 
@@ -42,7 +45,7 @@ TEST_F(ProjectList, ComesBackAsItWas) {
 
     // A selected worktree is found again by the first refresh.
     store->selectedProjectID.set(store->projects.peek().last()->id);
-    store->saveProjects();
+    SavedProjects::saveProjects(*store);
     next = restart();
     EXPECT_EQ(next->selectedProject()->key, a);
     EXPECT_EQ(next->awaitedSelection, place.path("wt"));
@@ -66,13 +69,13 @@ TEST_F(ProjectList, KeepsWhatIsMissingAndDropsWhatMeansNothing) {
 TEST_F(ProjectList, OfAFolderWindowIsItsOwn) {
     const Repository one, two;
     add("/some/where");
-    store->saveProjects();
+    SavedProjects::saveProjects(*store);
     const auto before = preferences().list("projects");
     auto window = AppStore::make(SingleRepository{.folder = one.location(), .roots = {one.location(), two.location()}});
     window->start();
     EXPECT_EQ(listed(*window), (QStringList{one.path(), two.path()}));
     EXPECT_EQ(window->selectedProject()->key, one.path());
-    window->select(*window->projects.peek()[1]);
+    Viewing::select(*window, *window->projects.peek()[1]);
     EXPECT_EQ(preferences().list("projects"), before);
     EXPECT_TRUE(waitFor([&] { return window->projects.peek()[1]->hasLoaded.peek(); }));
     window->windowWillClose();

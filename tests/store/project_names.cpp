@@ -1,4 +1,5 @@
 #include "store/ProjectNames.h"
+#include "store/SidebarTree.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;
@@ -13,6 +14,6 @@ TEST_F(ProjectNames, TellThoseOfOneNameApart) {
     };
     for (const auto& [key, name] : cases) add(key);
     for (int i = 0; i < int(std::size(cases)); i++) EXPECT_EQ(shownName(*store->projects.peek()[i], *store), cases[i].second);
-    EXPECT_EQ(store->projectIndices("far"), QSet{3});
-    EXPECT_EQ(store->projectIndices("app home"), QSet{1});
+    EXPECT_EQ(SidebarTree::projectIndices(*store, "far"), QSet{3});
+    EXPECT_EQ(SidebarTree::projectIndices(*store, "app home"), QSet{1});
 }

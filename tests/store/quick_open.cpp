@@ -1,5 +1,7 @@
 #include "model/ViewerModel.h"
 #include "settings/ProjectSettings.h"
+#include "store/Stepping.h"
+#include "store/Viewing.h"
 #include "store/search/Search.h"
 #include "store/store_fixture.h"
 
@@ -71,8 +73,8 @@ TEST_F(QuickOpen, GoesBackToTheFileBefore) {
     repository.commit("all", "a.txt", "a\n");
     repository.write("changed.txt", "b\n");
     Project& project = open(repository);
-    store->openFile("a.txt", project);
-    store->openFile("changed.txt", project);
+    Viewing::openFile(*store, "a.txt", project);
+    Viewing::openFile(*store, "changed.txt", project);
     Search::toggleQuickOpen(*store, Scope::recent);
     EXPECT_THAT(shown(), ElementsAre("changed.txt", "a.txt"));         // each once
     EXPECT_EQ(model.selected.peek(), 1);
@@ -90,19 +92,19 @@ TEST_F(QuickOpen, GoesBackToAFileThatShowedByItself) {
     repository.write("a.txt", "2\n");
     Project& project = open(repository);
     EXPECT_EQ(project.treeSelectedID.peek(), "f:a.txt");
-    store->openFile("b.txt", project);
+    Viewing::openFile(*store, "b.txt", project);
     Search::toggleQuickOpen(*store, Scope::recent);
     EXPECT_THAT(shown(), ElementsAre("b.txt", "a.txt"));
     EXPECT_EQ(model.selected.peek(), 1);
     Search::toggleQuickOpen(*store, Scope::recent);
 
-    store->closeViewer();
+    Stepping::closeViewer(*store);
     Search::toggleQuickOpen(*store, Scope::recent);
     EXPECT_EQ(model.selected.peek(), 0);           // the last one is not in sight any more
     Search::toggleQuickOpen(*store, Scope::recent);
 
     project.selectedChangeID.set("f:a.txt");
-    store->followSelectedChange(project);
+    Viewing::followSelectedChange(*store, project);
     repository.git({"commit", "-qam", "Two"});
     ASSERT_TRUE(waitFor([&] { return project.allChanges().isEmpty() && !store->viewer->request.peek(); }));
     repository.write("b.txt", "2\n");

@@ -6,6 +6,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "changes_fixture.h"
 #include "model/TypedText.h"
+#include "store/Viewing.h"
 #include "support/random_text.h"
 
 #include <QRegularExpression>
@@ -65,7 +66,7 @@ struct RandomTyping : ChangesTest {
         log.append("show " + path);
         shown = path;
         settle();
-        store->openFile(path, *project);
+        Viewing::openFile(*store, path, *project);
         ASSERT_TRUE(waitFor([&] { return !store->viewer->isLoading && editor() && editor()->path == path; }))
             << store->viewer->request.peek()->source.index() << store->viewer->readOnlyReason.peek().value_or("").toStdString();
     }

@@ -3,6 +3,9 @@
 #include "platform/windows/window.h"
 #include "settings/ProjectSettings.h"
 #include "settings/WindowLayout.h"
+#include "store/Regions.h"
+#include "store/SidebarTree.h"
+#include "store/Viewing.h"
 #include "store/store_fixture.h"
 #include "store/terminals/TerminalManager.h"
 #include "view/focus.h"
@@ -12,7 +15,7 @@ using namespace qorv;
 using namespace qorv::test;
 using enum WindowLayout::Region;
 
-struct Regions : StoreTest {
+struct RegionsTest : StoreTest {
     void selectSomething() const { store->selectedProjectID.set(add("/some/where").id); }
     void showOnly(const QSet<AppStore::Region>& regions) const {
         store->sidebarVisible.set(regions.contains(sidebar));
@@ -22,72 +25,72 @@ struct Regions : StoreTest {
     }
 };
 
-TEST_F(Regions, OneIsAlwaysThere) {
+TEST_F(RegionsTest, OneIsAlwaysThere) {
     const QSet<AppStore::Region> all{sidebar, list, viewer, terminal};
     showOnly(all);
-    EXPECT_EQ(store->visibleRegions(), (QSet{sidebar, viewer}));  // without a project
+    EXPECT_EQ(Regions::visibleRegions(*store), (QSet{sidebar, viewer}));  // without a project
     showOnly({});
-    EXPECT_EQ(store->visibleRegions(), QSet{viewer});
+    EXPECT_EQ(Regions::visibleRegions(*store), QSet{viewer});
 
     selectSomething();
     showOnly(all);
-    EXPECT_EQ(store->visibleRegions(), all);
+    EXPECT_EQ(Regions::visibleRegions(*store), all);
     setEdition(Edition::appStore);
-    EXPECT_FALSE(store->visibleRegions().contains(terminal));
+    EXPECT_FALSE(Regions::visibleRegions(*store).contains(terminal));
     setEdition(Edition::direct);
     store->selectedProject()->needsAccess.set(true);
     showOnly({list});
-    EXPECT_EQ(store->visibleRegions(), QSet{viewer});  // it says why
-    store->toggleViewer();
+    EXPECT_EQ(Regions::visibleRegions(*store), QSet{viewer});  // it says why
+    Regions::toggleViewer(*store);
     EXPECT_FALSE(store->viewerVisible.peek());
 }
 
-TEST_F(Regions, TheLastCannotBeHidden) {
+TEST_F(RegionsTest, TheLastCannotBeHidden) {
     selectSomething();
     struct Case {
         AppStore::Region region;
-        void (AppStore::*hide)();
+        void (*hide)(AppStore&);
         bool explains;
     };
-    for (auto [region, hide, explains] : QList<Case>{{sidebar, &AppStore::toggleSidebar, false},
-                                                     {list, &AppStore::toggleListRegion, false},
-                                                     {viewer, &AppStore::toggleViewer, true},
-                                                     {terminal, &AppStore::hideTerminal, true}}) {
+    for (auto [region, hide, explains] : QList<Case>{{sidebar, &Regions::toggleSidebar, false},
+                                                     {list, &Regions::toggleListRegion, false},
+                                                     {viewer, &Regions::toggleViewer, true},
+                                                     {terminal, &Regions::hideTerminal, true}}) {
         showOnly({region});
         store->toast.set({});
         beeps = 0;
-        (store.get()->*hide)();
-        EXPECT_EQ(store->visibleRegions(), QSet{region});
+        hide(*store);
+        EXPECT_EQ(Regions::visibleRegions(*store), QSet{region});
         EXPECT_EQ(beeps, 1);
         EXPECT_EQ(store->toast.peek().has_value(), explains);
         showOnly({region, region == sidebar ? list : sidebar});
-        (store.get()->*hide)();
-        EXPECT_FALSE(store->visibleRegions().contains(region));
+        hide(*store);
+        EXPECT_FALSE(Regions::visibleRegions(*store).contains(region));
     }
 }
 
-TEST_F(Regions, ComeBackAfterOneHadTheWholeWindow) {
+TEST_F(RegionsTest, ComeBackAfterOneHadTheWholeWindow) {
     selectSomething();
     showOnly({sidebar, list, viewer});
-    store->toggleMaximize(list);
-    EXPECT_EQ(store->visibleRegions(), QSet{list});
-    store->toggleMaximize(list);
-    EXPECT_EQ(store->visibleRegions(), (QSet{sidebar, list, viewer}));
+    Regions::toggleMaximize(*store, list);
+    EXPECT_EQ(Regions::visibleRegions(*store), QSet{list});
+    Regions::toggleMaximize(*store, list);
+    EXPECT_EQ(Regions::visibleRegions(*store), (QSet{sidebar, list, viewer}));
 
-    store->toggleMaximize(list);
-    store->toggleSidebar();  // the user has arranged the window anew
-    store->toggleSidebar();
-    store->toggleMaximize(list);
-    EXPECT_EQ(store->visibleRegions(), (QSet{sidebar, list, viewer, terminal}));
+    Regions::toggleMaximize(*store, list);
+    Regions::toggleSidebar(*store);  // the user has arranged the window anew
+    Regions::toggleSidebar(*store);
+    Regions::toggleMaximize(*store, list);
+    EXPECT_EQ(Regions::visibleRegions(*store), (QSet{sidebar, list, viewer, terminal}));
 }
 
-TEST_F(Regions, AreTheSameInTheNextWindow) {
+TEST_F(RegionsTest, AreTheSameInTheNextWindow) {
     store->listVisible.set(false);
     EXPECT_FALSE(AppStore::make()->listVisible.peek());
     EXPECT_EQ(preferences().boolean("listVisible"), false);
 }
 
-TEST_F(Regions, KnowTheCornersOfTheWindow) {
+TEST_F(RegionsTest, KnowTheCornersOfTheWindow) {
     selectSomething();
     struct Case {
         QSet<AppStore::Region> shown;
@@ -99,17 +102,17 @@ TEST_F(Regions, KnowTheCornersOfTheWindow) {
                                                               {{sidebar, list, terminal}, {}, terminal}}) {
         showOnly(shown);
         for (auto region : WindowLayout::regions) {
-            EXPECT_EQ(store->isTopLeadingRegion(region), leading == region);
-            EXPECT_EQ(store->isTopTrailingRegion(region), trailing == region);
+            EXPECT_EQ(Regions::isTopLeadingRegion(*store, region), leading == region);
+            EXPECT_EQ(Regions::isTopTrailingRegion(*store, region), trailing == region);
         }
     }
     showOnly({list, viewer, terminal});
-    EXPECT_TRUE(store->reachesWindowTop(viewer));
-    EXPECT_FALSE(store->reachesWindowTop(terminal));
+    EXPECT_TRUE(Regions::reachesWindowTop(*store, viewer));
+    EXPECT_FALSE(Regions::reachesWindowTop(*store, terminal));
     store->isFullScreen.set(true);
-    EXPECT_FALSE(store->isTopLeadingRegion(list));
+    EXPECT_FALSE(Regions::isTopLeadingRegion(*store, list));
     store->settings.projects.projectTabs.set(true);
-    EXPECT_FALSE(store->reachesWindowTop(viewer));
+    EXPECT_FALSE(Regions::reachesWindowTop(*store, viewer));
 }
 
 struct TwoLists : Component {
@@ -124,7 +127,7 @@ struct TwoLists : Component {
 };
 
 // Asked for once a list comes forward, asked for again it goes.
-TEST_F(Regions, ListsComeAndGoWithTheirKeys) {
+TEST_F(RegionsTest, ListsComeAndGoWithTheirKeys) {
     selectSomething();
     showOnly({viewer});
     Window window({});
@@ -135,40 +138,40 @@ TEST_F(Regions, ListsComeAndGoWithTheirKeys) {
         return waitFor([&] { return store->focusedListID() == list; }, std::chrono::seconds(2));
     };
 
-    store->showFileTree();
+    Regions::showFileTree(*store);
     EXPECT_TRUE(has("tree"));
-    store->showListTab(ProjectTab::log);
+    Regions::showListTab(*store, ProjectTab::log);
     EXPECT_TRUE(has("list"));
-    store->showListTab(ProjectTab::changes);
+    Regions::showListTab(*store, ProjectTab::changes);
     EXPECT_TRUE(store->listVisible.peek());
     store->viewerVisible.set(false);
-    store->showListTab(ProjectTab::changes);
+    Regions::showListTab(*store, ProjectTab::changes);
     EXPECT_FALSE(store->listVisible.peek());
     EXPECT_TRUE(has("tree"));
-    store->showFileTree();  // the last one stays
+    Regions::showFileTree(*store);  // the last one stays
     EXPECT_TRUE(store->sidebarVisible.peek());
     store->viewerVisible.set(true);
-    store->showFileTree();
+    Regions::showFileTree(*store);
     EXPECT_FALSE(store->sidebarVisible.peek());
     EXPECT_TRUE(has({}));
 }
 
-TEST_F(Regions, ProjectsAreSteppedThroughInARing) {
+TEST_F(RegionsTest, ProjectsAreSteppedThroughInARing) {
     addAll({"/a", "/b", "/c"});
     auto selected = [&] { return store->selectedProject()->key; };
-    store->stepProject(1);
+    Regions::stepProject(*store, 1);
     EXPECT_EQ(selected(), "/b");
-    store->stepProject(1);
-    store->stepProject(1);
+    Regions::stepProject(*store, 1);
+    Regions::stepProject(*store, 1);
     EXPECT_EQ(selected(), "/a");
-    store->stepProject(-1);
+    Regions::stepProject(*store, -1);
     EXPECT_EQ(selected(), "/c");
 
-    store->setAside("/b", true);                   // it stands below the line now, which may be folded
-    store->stepProject(1);
+    SidebarTree::setAside(*store, "/b", true);                   // it stands below the line now, which may be folded
+    Regions::stepProject(*store, 1);
     EXPECT_EQ(selected(), "/b");
-    store->select(*store->projects.peek().last());
-    store->toggleSetAsideFolded();
-    store->stepProject(1);
+    Viewing::select(*store, *store->projects.peek().last());
+    SidebarTree::toggleSetAsideFolded(*store);
+    Regions::stepProject(*store, 1);
     EXPECT_EQ(selected(), "/a");
 }

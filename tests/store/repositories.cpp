@@ -2,6 +2,11 @@
 #include "platform/files/prefs.h"
 #include "platform/input/clipboard.h"
 #include "platform/text/language.h"
+#include "store/AddingProjects.h"
+#include "store/NestedRepositories.h"
+#include "store/RemovingProjects.h"
+#include "store/Tabs.h"
+#include "store/Viewing.h"
 #include "store/store_fixture.h"
 #include "store/terminals_fixture.h"
 
@@ -36,7 +41,7 @@ struct Repositories : StoreTest {
         bool saved = false;
         const auto saving = store->projects.onWrite([&](const auto&) { saved = true; });
         store->toast.set({});
-        store->addFolders(places);
+        AddingProjects::addFolders(*store, places);
         QCoreApplication::processEvents();
         settle();
     }
@@ -56,14 +61,14 @@ TEST_F(Repositories, OfAFolderStandTogether) {
     EXPECT_EQ(store->projectGroups.peek(), QStringList{place.path("g")});
     EXPECT_EQ(selected(), "ten");
 
-    store->select(*store->projects.peek().last());
+    Viewing::select(*store, *store->projects.peek().last());
     addAndSettle({"g"});                           // nothing new
     EXPECT_EQ(names().size(), 3);
     EXPECT_EQ(store->projectGroups.peek().size(), 1);
     EXPECT_EQ(selected(), "ten");
 
     make("g/three");
-    store->refreshGroup(place.path("g"));
+    NestedRepositories::refreshGroup(*store, place.path("g"));
     EXPECT_TRUE(waitFor([&] { return toast() == "Added 1 repository found in the folder"; }));
     EXPECT_EQ(names().last(), "g/three");
 }
@@ -86,7 +91,7 @@ TEST_F(Repositories, AreFoundFromWhateverLiesInThem) {
     EXPECT_EQ(toast(), "");
     addAndSettle({"plain"});
     EXPECT_EQ(toast(), "No Git repository found there");
-    store->reportNoRepository(Location::folder(place.path("tpyo/a")));             // as typed behind the program's name
+    AddingProjects::reportNoRepository(*store, Location::folder(place.path("tpyo/a")));             // as typed behind the program's name
     EXPECT_TRUE(test::waitFor([&] { return toast() == "“" + place.path("tpyo/a") + "” does not exist"; }));
 }
 
@@ -109,12 +114,12 @@ TEST_F(Repositories, InsideOthersFollowThem) {
     make("b");
     addAndSettle({"a", "b"});
     make("a/dep");
-    store->refreshProject(*store->projects.peek().first());
+    NestedRepositories::refreshProject(*store, *store->projects.peek().first());
     EXPECT_TRUE(waitFor([&] { return toast() == "Added 1 repository found inside"; }));
     EXPECT_THAT(names(), ElementsAre("a", "a/dep", "b"));
     make("a/more/x");
     make("a/more/y");
-    store->refreshProject(*store->projects.peek().first());
+    NestedRepositories::refreshProject(*store, *store->projects.peek().first());
     EXPECT_TRUE(waitFor([&] { return toast() == "Added 2 repositories found inside"; }));
     EXPECT_THAT(names(), ElementsAre("a", "a/dep", "a/more/x", "a/more/y", "b"));
     settle();
@@ -148,7 +153,7 @@ TEST_F(Worktrees, ComeAndGoWithGit) {
     EXPECT_EQ(one->worktreeOf.peek(), main.id);
     EXPECT_EQ(preferences().list("projects"), QJsonArray{repository.path()});
 
-    store->select(*one);
+    Viewing::select(*store, *one);
     repository.git({"worktree", "remove", place.path("one")});
     EXPECT_TRUE(listsSoon({}));
     EXPECT_EQ(store->selectedProject(), &main);
@@ -168,7 +173,7 @@ TEST_F(Worktrees, LeaveTheSelectionToWhoeverHasChosenSince) {
     addAndSettle({"b"});
     open(repository);
     store->awaitedSelection = place.path("one");
-    store->select(*store->projects.peek().first());
+    Viewing::select(*store, *store->projects.peek().first());
     addWorktree("one");
     EXPECT_TRUE(waitFor([&] { return store->projects.peek().size() == 3; }));
     EXPECT_EQ(selected(), "b");
@@ -185,11 +190,11 @@ TEST_F(Worktrees, LeaveWithTheirRepositoryUnlessTheUserAddedThem) {
     EXPECT_FALSE(own->isDerived.peek());
     settle();
 
-    store->remove(main);
+    RemovingProjects::remove(*store, main);
     EXPECT_THAT(names(), ElementsAre("own"));
     EXPECT_FALSE(own->worktreeOf.peek());
     EXPECT_EQ(store->selectedProject(), own.get());
-    store->remove(*own);
+    RemovingProjects::remove(*store, *own);
     EXPECT_FALSE(store->selectedProjectID.peek());
     EXPECT_TRUE(place.has("own/a.txt"));
 }
@@ -201,13 +206,13 @@ TEST_F(RemovedGroup, TakesAllThatStandsInIt) {
     addAll({"/g/a", "/b"});
     for (int i = 1; i <= 10; i++) add("/g/a/" + QString::number(i));
     store->projectGroups.set({"/g"});
-    store->confirmRemoveGroup("/g", {store->projects.peek().first().get()});
+    RemovingProjects::confirmRemoveGroup(*store, "/g", {store->projects.peek().first().get()});
     EXPECT_EQ(store->dialog.peek()->title, "Remove “g” and its 11 projects from Qorvel?");
     EXPECT_EQ(store->dialog.peek()->items.size(), 8);
     EXPECT_EQ(store->dialog.peek()->hiddenCount, 3);
     store->answerDialog(false);
     EXPECT_EQ(keys().size(), 12);
-    store->confirmRemoveGroup("/g", {store->projects.peek().first().get()});
+    RemovingProjects::confirmRemoveGroup(*store, "/g", {store->projects.peek().first().get()});
     store->answerDialog(true);
     EXPECT_THAT(keys(), ElementsAre("/b"));
     EXPECT_TRUE(store->projectGroups.peek().isEmpty());
@@ -223,16 +228,16 @@ TEST_F(RemovedGroup, AsksBeforeItEndsPrograms) {
     store->projectGroups.set({"/g"});
     for (int i : {1, 3}) openBusyShell(*store, *all[i]);
     const auto asks = [&] { return store->dialog.peek() && store->dialog.peek()->title == "Close this terminal?"; };
-    store->confirmRemove(*all[2]);                 // its worktree leaves, too
+    RemovingProjects::confirmRemove(*store, *all[2]);                 // its worktree leaves, too
     ASSERT_TRUE(asks());
     store->answerDialog(false);
     EXPECT_EQ(keys().size(), 4);
-    store->removeTab("/b");
+    Tabs::removeTab(*store, "/b");
     ASSERT_TRUE(asks());
     store->answerDialog(true);
     EXPECT_THAT(keys(), ElementsAre("/g/a", "/g/a/nested"));
 
-    store->removeTab("/g");
+    Tabs::removeTab(*store, "/g");
     store->answerDialog(true);
     ASSERT_TRUE(asks());
     store->answerDialog(true);

@@ -1,11 +1,12 @@
 #include "changes_fixture.h"
+#include "store/ResolvingConflicts.h"
 #include "store/rewriting/Conflicts.h"
 
 using namespace qorv;
 using namespace qorv::test;
 
-struct ResolvingConflicts : ChangesTest {
-    ResolvingConflicts() {
+struct ResolvingConflictsTest : ChangesTest {
+    ResolvingConflictsTest() {
         repository.makeConflict();
         open({}, {});
     }
@@ -13,10 +14,10 @@ struct ResolvingConflicts : ChangesTest {
 };
 
 // A commit that is being made must not find half of it in the index, and Git would refuse the lock to one of the two.
-TEST_F(ResolvingConflicts, WaitsForWhoeverChangesTheRepository) {
+TEST_F(ResolvingConflictsTest, WaitsForWhoeverChangesTheRepository) {
     auto other = RepositoryWork::tryEnter({project->url});
     ASSERT_TRUE(other);
-    store->takeSide(ConflictSide::theirs, "file.txt", *project);
+    ResolvingConflicts::takeSide(*store, ConflictSide::theirs, "file.txt", *project);
     store->answerDialog(true);
     for (int turn = 0; turn < 5; turn++) QCoreApplication::processEvents();
     EXPECT_EQ(backgroundCalls(), 0);
@@ -26,8 +27,8 @@ TEST_F(ResolvingConflicts, WaitsForWhoeverChangesTheRepository) {
     EXPECT_EQ(status(), "M  file.txt");
 }
 
-TEST_F(ResolvingConflicts, AsksBeforeAFileWithMarkersCountsAsResolved) {
-    store->markResolved("file.txt", *project);
+TEST_F(ResolvingConflictsTest, AsksBeforeAFileWithMarkersCountsAsResolved) {
+    ResolvingConflicts::markResolved(*store, "file.txt", *project);
     ASSERT_TRUE(waitFor([&] { return dialog() == "file.txt still has conflict markers"; }));
     EXPECT_EQ(status(), "UU file.txt");
     store->answerDialog(true);
@@ -36,7 +37,7 @@ TEST_F(ResolvingConflicts, AsksBeforeAFileWithMarkersCountsAsResolved) {
 }
 
 // One question for as many as are selected.
-TEST_F(ResolvingConflicts, SettlesSeveralFilesAtOnce) {
+TEST_F(ResolvingConflictsTest, SettlesSeveralFilesAtOnce) {
     repository.git({"merge", "--abort"});
     repository.write("other.txt", "base\n");
     repository.commit("Base of another");

@@ -1,19 +1,24 @@
 #include "canvas/CodeScrollContainer.h"
 #include "changes_fixture.h"
 #include "remote/SSHConnection.h"
+#include "store/DeletingFiles.h"
+#include "store/RollingBack.h"
+#include "store/Staging.h"
+#include "store/Undo.h"
+#include "store/Viewing.h"
 #include "support/sshd.h"
 
 using namespace qorv;
 using namespace qorv::test;
 
-struct RollingBack : ChangesTest {
+struct RollingBackTest : ChangesTest {
     void confirm() const {
         store->answerDialog(true);
         settle();
     }
 };
 
-TEST_F(RollingBack, AsksAndIsUndone) {
+TEST_F(RollingBackTest, AsksAndIsUndone) {
     QMap<QString, QByteArray> before, after;
     for (char name = 'a'; name <= 'h'; name++) {
         before[QString(QChar(name))] = "1\n";
@@ -22,7 +27,7 @@ TEST_F(RollingBack, AsksAndIsUndone) {
     open(before, after);
     repository.write("new", "new\n");
     refresh(*project);
-    store->confirmRollBack(project->allChanges(), *project);
+    RollingBack::confirmRollBack(*store, project->allChanges(), *project);
     ASSERT_EQ(dialog(), "Roll back 8 files?");
     EXPECT_EQ(store->dialog.peek()->items.size(), 6);
     EXPECT_EQ(store->dialog.peek()->hiddenCount, 2);
@@ -35,7 +40,7 @@ TEST_F(RollingBack, AsksAndIsUndone) {
 }
 
 // A merge commit without it would say that the other side's work was refused, and Git would never offer it again.
-TEST_F(RollingBack, KeepsWhatAMergeHasBrought) {
+TEST_F(RollingBackTest, KeepsWhatAMergeHasBrought) {
     repository.commit("base", "brought", "1\n");
     repository.makeConflict("clash");
     repository.git({"merge", "--abort"});
@@ -49,12 +54,12 @@ TEST_F(RollingBack, KeepsWhatAMergeHasBrought) {
     EXPECT_TRUE(rollable(project->allChanges()).isEmpty());
     EXPECT_TRUE(newFiles(project->allChanges()).isEmpty());
     project->selectedChangeID.set("f:brought");
-    store->rollBackSelection();
+    RollingBack::rollBackSelection(*store);
     EXPECT_EQ(toast(), "This came with the merge, so its commit always includes it");
 
     repository.write("brought", "edited\n");
     refresh(*project);
-    store->confirmRollBack({change("brought")}, *project);
+    RollingBack::confirmRollBack(*store, {change("brought")}, *project);
     EXPECT_EQ(store->dialog.peek()->message, "Back to what the merge made of it. Ctrl+Z brings your edits back.");
     confirm();
     EXPECT_EQ(repository.read("brought"), "theirs\n");
@@ -63,21 +68,21 @@ TEST_F(RollingBack, KeepsWhatAMergeHasBrought) {
     EXPECT_EQ(repository.read("brought"), "edited\n");
 }
 
-TEST_F(RollingBack, BringsBackTheTickAsItWas) {
+TEST_F(RollingBackTest, BringsBackTheTickAsItWas) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
     project->setIncluded(false, {change("a")});
-    store->confirmRollBack({change("a")}, *project);
+    RollingBack::confirmRollBack(*store, {change("a")}, *project);
     confirm();
     undo();
     EXPECT_FALSE(project->isIncluded(change("a")));
 }
 
-TEST_F(RollingBack, SaysWhatHappensToTheIndex) {
+TEST_F(RollingBackTest, SaysWhatHappensToTheIndex) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
-    store->stageFiles({{project, {change("a")}}}, true);
+    Staging::stageFiles(*store, {{project, {change("a")}}}, true);
     settle();
     const auto message = [&](const QList<FileChange>& changes) {
-        store->confirmRollBack(changes, *project);
+        RollingBack::confirmRollBack(*store, changes, *project);
         return store->dialog.peek()->message.section(' ', 0, 1);
     };
     EXPECT_EQ(message({change("a")}), "Staged and");
@@ -90,13 +95,13 @@ TEST_F(RollingBack, SaysWhatHappensToTheIndex) {
     EXPECT_EQ(repository.read("b"), "2\n");
 }
 
-TEST_F(RollingBack, CountsWhatItHasRolledBackInSeveralRepositories) {
+TEST_F(RollingBackTest, CountsWhatItHasRolledBackInSeveralRepositories) {
     open({{"a", "1\n"}}, {{"a", "2\n"}, {"new", "new\n"}});
     Repository other;
     other.commit("First", "b", "1\n");
     other.write("b", "2\n");
     Project& second = StoreTest::open(other);
-    store->rollBack({{project, project->allChanges()}, {&second, second.allChanges()}});
+    RollingBack::rollBack(*store, {{project, project->allChanges()}, {&second, second.allChanges()}});
     settle();
     EXPECT_EQ(toast(), "Rolled back 2 files in 2 repositories");
     undo();
@@ -104,12 +109,12 @@ TEST_F(RollingBack, CountsWhatItHasRolledBackInSeveralRepositories) {
 }
 
 // The selection goes to the next row of what stays, so that the viewer does not jump to the top.
-TEST_F(RollingBack, MovesTheSelectionOffRowsThatLeave) {
+TEST_F(RollingBackTest, MovesTheSelectionOffRowsThatLeave) {
     open({{"a", "1\n"}, {"c", "1\n"}}, {{"a", "2\n"}, {"b", "new\n"}, {"c", "2\n"}});
     repository.git({"add", "b"});
     refresh(*project);
     project->selectedChangeID.set("f:b");
-    store->rollBack({{project, {change("b")}}});
+    RollingBack::rollBack(*store, {{project, {change("b")}}});
     EXPECT_EQ(project->selectedChangeID.peek(), "f:c");
     settle();
     EXPECT_EQ(repository.git({"status", "--porcelain"}), " M a\n M c\n?? b");
@@ -117,21 +122,21 @@ TEST_F(RollingBack, MovesTheSelectionOffRowsThatLeave) {
 
 // ---------------------------------------------------------------------------------------------------- One change in the viewer
 
-struct RollingBackHunks : RollingBack {
+struct RollingBackHunks : RollingBackTest {
     CodeScrollContainer container;
 
     void show() {
         open({{"a", "1\n2\n3\n4\n5\n6\n7\n8\n9\n"}}, {{"a", "one\n2\n3\n4\n5\n6\n7\n8\nnine\n"}});
         container.resize(800, 600);
         store->viewer->attach(container);
-        store->updateViewer();
+        Viewing::updateViewer(*store);
         ASSERT_TRUE(waitFor([&] { return store->viewer->canRevertChanges() && store->viewer->editor; }));
     }
 };
 
 TEST_F(RollingBackHunks, AreEditsOfTheText) {
     show();
-    store->rollBackHunk(0);
+    RollingBack::rollBackHunk(*store, 0);
     settle();
     EXPECT_EQ(repository.read("a"), "1\n2\n3\n4\n5\n6\n7\n8\nnine\n");
     pressToastButton();
@@ -147,16 +152,16 @@ TEST_F(RollingBackHunks, AreUndoneWhenAnotherFileIsShown) {
     repository.write("b", "b\n");
     refresh(*project);
     for (const bool byMessage : {true, false}) {
-        store->rollBackHunk(0);
+        RollingBack::rollBackHunk(*store, 0);
         settle();
         const auto text = store->viewer->editor;
         project->selectedChangeID.set("f:b");
-        store->updateViewer();
+        Viewing::updateViewer(*store);
         ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor != text; }));
         byMessage ? pressToastButton() : undo();
         EXPECT_EQ(repository.read("a"), "one\n2\n3\n4\n5\n6\n7\n8\nnine\n");
         project->selectedChangeID.set("f:a");
-        store->updateViewer();
+        Viewing::updateViewer(*store);
         ASSERT_TRUE(waitFor([&] { return store->viewer->canRevertChanges() && store->viewer->hunkCount.peek() == 2; }));
     }
 }
@@ -164,10 +169,10 @@ TEST_F(RollingBackHunks, AreUndoneWhenAnotherFileIsShown) {
 TEST_F(RollingBackHunks, UnstageTheLastOfAFile) {
     show();
     repository.git({"add", "a"});
-    store->rollBackHunk(0);
+    RollingBack::rollBackHunk(*store, 0);
     settle();
     ASSERT_TRUE(waitFor([&] { return store->viewer->hunkCount.peek() == 1; }));
-    store->rollBackHunk(0);
+    RollingBack::rollBackHunk(*store, 0);
     EXPECT_TRUE(waitFor([&] { return repository.git({"status", "--porcelain"}).isEmpty(); }));
 }
 
@@ -182,9 +187,9 @@ TEST_F(RollingBackHunks, BringBackTheBytesOfTheCommit) {
         SCOPED_TRACE(name.toStdString());
         const QByteArray changed = repository.read(name);
         project->selectedChangeID.set("f:" + name);
-        store->updateViewer();
+        Viewing::updateViewer(*store);
         ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->request.peek()->path == name && store->viewer->hunkCount.peek() == 1; }));
-        store->rollBackHunk(0);
+        RollingBack::rollBackHunk(*store, 0);
         settle();
         EXPECT_EQ(repository.read(name), bytes);
         pressToastButton();
@@ -194,10 +199,10 @@ TEST_F(RollingBackHunks, BringBackTheBytesOfTheCommit) {
 
 // ---------------------------------------------------------------------------------------------------- The undo stack
 
-struct UndoStack : RollingBack {
+struct UndoStack : RollingBackTest {
     void rollBack(const QString& name) const {
         refresh(*project);
-        store->rollBack({{project, {change(name)}}});
+        RollingBack::rollBack(*store, {{project, {change(name)}}});
         settle();
     }
 };
@@ -223,7 +228,7 @@ TEST_F(UndoStack, GoesBackThroughSeveralChangesOfAFile) {
 TEST_F(UndoStack, IsReachedFromTheMessageThatTellsOfAChange) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
     rollBack("a");
-    store->stageFiles({{project, {change("b")}}}, true);
+    Staging::stageFiles(*store, {{project, {change("b")}}}, true);
     settle();
     pressToastButton();
     EXPECT_EQ(repository.git({"status", "--porcelain"}), " M a\nM  b");
@@ -232,12 +237,12 @@ TEST_F(UndoStack, IsReachedFromTheMessageThatTellsOfAChange) {
 // "Ctrl+Z brings them back" is said before a roll-back.
 TEST_F(UndoStack, KeepsCopiesWhateverElseIsUndone) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "two hours of work\n"}, {"b", "2\n"}}, true);
-    store->rollBack({{project, {change("a")}}});
+    RollingBack::rollBack(*store, {{project, {change("a")}}});
     settle();
-    for (int i = 0; i < 25; i++) store->pushUndo({.parts = {}, .summary = QString::number(i)});
+    for (int i = 0; i < 25; i++) Undo::pushUndo(*store, {.parts = {}, .summary = QString::number(i)});
     for (int i = 0; i < 11; i++) {
         for (const bool stage : {true, false}) {
-            store->stageFiles({{project, {change("b")}}}, stage);
+            Staging::stageFiles(*store, {{project, {change("b")}}}, stage);
             settle();
         }
     }
@@ -249,7 +254,7 @@ TEST_F(UndoStack, KeepsCopiesWhateverElseIsUndone) {
 
 TEST_F(UndoStack, KeepsTwenty) {
     open({{"a", "1\n"}}, {});
-    for (int i = 0; i < 21; i++) store->pushUndo({.parts = {}, .summary = QString::number(i)});
+    for (int i = 0; i < 21; i++) Undo::pushUndo(*store, {.parts = {}, .summary = QString::number(i)});
     EXPECT_EQ(store->undoStack.size(), 20);
     EXPECT_EQ(store->undoStack.first().summary, "1");
 }
@@ -262,11 +267,11 @@ TEST_F(UndoStack, KeepsItsCopiesWhileTheHostIsGone) {
     repository.write("new", "new\n");
     auto remote = std::make_shared<Project>(host.location(repository.path()));
     store->attach(remote);
-    store->select(*remote);
+    Viewing::select(*store, *remote);
     ASSERT_TRUE(waitFor([&] { return remote->status.peek().changes.size() == 2; }));
     project = remote.get();
     settle();
-    store->deleteNewFiles({{project, {change("new")}}});
+    DeletingFiles::deleteNewFiles(*store, {{project, {change("new")}}});
     settle();
     EXPECT_EQ(toast(), "Deleted new");
     ASSERT_FALSE(repository.has("new"));

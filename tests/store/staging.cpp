@@ -1,27 +1,30 @@
 #include "changes_fixture.h"
 #include "model/ChangeList.h"
+#include "store/ChangeTargets.h"
+#include "store/Staging.h"
+#include "store/Undo.h"
 
 using namespace qorv;
 using namespace qorv::test;
 
 using Stage = FileChange::Stage;
 
-struct Staging : ChangesTest {
+struct StagingTest : ChangesTest {
     void stage(const QList<ProjectChanges>& changes, bool stage = true) const {
-        store->stageFiles(changes, stage);
+        Staging::stageFiles(*store, changes, stage);
         settle();
     }
     QString cached() const { return repository.git({"diff", "--cached", "--unified=0"}).section("@@", 2); }
 };
 
-TEST_F(Staging, IsUndoneStepByStep) {
+TEST_F(StagingTest, IsUndoneStepByStep) {
     open({{"a", "1\n2\n3\n"}, {"b", "1\n"}}, {{"a", "one\n2\nthree\n"}, {"b", "2\n"}}, true);
     stage({{project, {change("b")}}});
     EXPECT_EQ(staged(), "b");
-    store->stageLines({{true, 0, "1"}, {false, 0, "one"}}, change("a"), *project, true);
+    Staging::stageLines(*store, {{true, 0, "1"}, {false, 0, "one"}}, change("a"), *project, true);
     settle();
     EXPECT_EQ(repository.git({"show", ":a"}), "one\n2\n3");
-    store->stageLines({{false, 2, "three"}}, change("a", Stage::unstaged), *project, false);
+    Staging::stageLines(*store, {{false, 2, "three"}}, change("a", Stage::unstaged), *project, false);
     settle();
     EXPECT_EQ(repository.git({"show", ":a"}), "one\n2\n3\nthree");
     EXPECT_EQ(store->undoStack.last().summary, "Staged lines of a");
@@ -37,31 +40,31 @@ TEST_F(Staging, IsUndoneStepByStep) {
 }
 
 // However fast they follow each other, and whatever the list shows meanwhile.
-TEST_F(Staging, TakesTicksInTheirOrder) {
+TEST_F(StagingTest, TakesTicksInTheirOrder) {
     open({{"a", "1\n"}, {"b", "1\n"}, {"c", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}, {"c", "2\n"}}, true);
     auto busy = RepositoryWork::tryEnter({project->url});
     for (const auto& [path, stages] : std::initializer_list<std::pair<const char*, bool>>{{"a", true}, {"b", true}, {"a", false}, {"c", true}}) {
-        store->stageFiles({{project, {change(path)}}}, stages);
+        Staging::stageFiles(*store, {{project, {change(path)}}}, stages);
         EXPECT_EQ(project->isIncluded(change(path)), stages);            // at once
     }
     EXPECT_EQ(project->changes.shown->commit.files, 2);
-    store->undo();                                 // of the last one, which has not even begun
+    Undo::undo(*store);                                 // of the last one, which has not even begun
     busy.reset();
     settle();
     EXPECT_EQ(staged(), "b");
     EXPECT_FALSE(project->isIncluded(change("c")));
-    store->undo();
-    store->undo();
+    Undo::undo(*store);
+    Undo::undo(*store);
     settle();
     EXPECT_EQ(staged(), "a");
 }
 
-TEST_F(Staging, TakesOneHunkAfterTheOther) {
+TEST_F(StagingTest, TakesOneHunkAfterTheOther) {
     open({{"a", "1\n2\n3\n"}}, {{"a", "one\n2\nthree\n"}, {"new", "1\n2\n3\n"}}, true);
     const FileChange a = change("a"), file = change("new");
-    for (int clicks = 0; clicks < 2; clicks++) store->stageLines({{true, 0, "1"}, {false, 0, "one"}}, a, *project, true);
-    store->stageLines({{false, 0, "1"}}, file, *project, false);
-    store->stageLines({{false, 2, "3"}}, file, *project, false);
+    for (int clicks = 0; clicks < 2; clicks++) Staging::stageLines(*store, {{true, 0, "1"}, {false, 0, "one"}}, a, *project, true);
+    Staging::stageLines(*store, {{false, 0, "1"}}, file, *project, false);
+    Staging::stageLines(*store, {{false, 2, "3"}}, file, *project, false);
     settle();
     EXPECT_EQ(dialog(), "");
     EXPECT_EQ(repository.git({"show", ":a"}), "one\n2\n3");
@@ -69,19 +72,19 @@ TEST_F(Staging, TakesOneHunkAfterTheOther) {
 }
 
 // As a file's row does.
-TEST_F(Staging, TakesTheSelectionOfAFolderAlong) {
+TEST_F(StagingTest, TakesTheSelectionOfAFolderAlong) {
     open({{"src/a", "1\n"}, {"src/b", "1\n"}, {"c", "1\n"}}, {{"src/a", "2\n"}, {"src/b", "2\n"}, {"c", "2\n"}}, true);
     for (const auto& [selected, after, files] : {std::tuple("d:changes:src", "d:staged:src", 2), std::tuple("g:changes", "g:staged", 3)}) {
         project->selectedChangeID.set(selected);
-        store->toggleIncluded(*project);
+        toggleIncluded(*store, *project);
         settle();
         EXPECT_EQ(project->selectedChangeID.peek(), after);
-        EXPECT_EQ(store->selectedChanges(*project).size(), files);
+        EXPECT_EQ(selectedChanges(*project).size(), files);
     }
     EXPECT_EQ(staged(), "c\nsrc/a\nsrc/b");
 }
 
-TEST_F(Staging, TellsOfAnUnstagedFileThatDiffersOnDisk) {
+TEST_F(StagingTest, TellsOfAnUnstagedFileThatDiffersOnDisk) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
     stage({{project, project->allChanges()}});
     stage({{project, {change("b")}}}, false);
@@ -92,7 +95,7 @@ TEST_F(Staging, TellsOfAnUnstagedFileThatDiffersOnDisk) {
     EXPECT_EQ(toast(), "Unstaged a");
 }
 
-TEST_F(Staging, DoesWhatItCanInSeveralRepositories) {
+TEST_F(StagingTest, DoesWhatItCanInSeveralRepositories) {
     const Repository other;
     other.commit("First", "x", "1\n");
     other.write("x", "2\n");
@@ -109,7 +112,7 @@ TEST_F(Staging, DoesWhatItCanInSeveralRepositories) {
     EXPECT_EQ(staged(), "");
 }
 
-TEST_F(Staging, LeavesConflictsAlone) {
+TEST_F(StagingTest, LeavesConflictsAlone) {
     repository.makeConflict("a");
     repository.write("b", "new\n");
     open({}, {}, true);
@@ -121,7 +124,7 @@ TEST_F(Staging, LeavesConflictsAlone) {
 }
 
 // Without the staging area Git learns of a new file when it is ticked. However fast the ticks follow, the last one counts.
-TEST_F(Staging, FollowsTheTicksOfNewFiles) {
+TEST_F(StagingTest, FollowsTheTicksOfNewFiles) {
     open({{"a", "1\n"}}, {{"new", "1\n"}, {"other", "1\n"}});
     const FileChange file = change("new");
     project->setIncluded(true, {file});
@@ -146,7 +149,7 @@ TEST_F(Staging, FollowsTheTicksOfNewFiles) {
 }
 
 // The list may learn at any moment what an earlier tick has done.
-TEST_F(Staging, FollowsTheLastTickWhateverTheListSaysMeanwhile) {
+TEST_F(StagingTest, FollowsTheLastTickWhateverTheListSaysMeanwhile) {
     open({{"a", "1\n"}}, {{"new", "1\n"}});
     const FileChange untracked = change("new");
     const auto tickTwice = [&](bool last, const FileChange& file) {
@@ -168,7 +171,7 @@ TEST_F(Staging, FollowsTheLastTickWhateverTheListSaysMeanwhile) {
     tickTwice(true, change("new"));
 }
 
-TEST_F(Staging, ForgetsTicksThatFailed) {
+TEST_F(StagingTest, ForgetsTicksThatFailed) {
     open({{"a", "1\n"}}, {{"new", "1\n"}});
     repository.write(".git/index.lock", "");
     project->setIncluded(true, {change("new")});

@@ -4,6 +4,7 @@
 
 #include "platform/testing/fakes.h"
 #include "store/AppStore.h"
+#include "store/Viewing.h"
 #include "support/application.h"
 #include "support/repository.h"
 
@@ -33,7 +34,7 @@ struct StoreTest : testing::Test {
     Project& open(const Repository& repository) const {
         auto project = std::make_shared<Project>(repository.location());
         store->attach(project);
-        store->select(*project);
+        Viewing::select(*store, *project);
         EXPECT_TRUE(waitFor([&] { return project->hasLoaded.peek() && !project->isRefreshing.peek(); }));
         return *project;
     }

@@ -4,6 +4,7 @@
 #include "settings/RegionSettings.h"
 #include "settings/TerminalSettings.h"
 #include "settings/WindowLayout.h"
+#include "store/Regions.h"
 #include "store/terminals_fixture.h"
 #include "support/sshd.h"
 #include "terminal/RemoteLogin.h"
@@ -133,7 +134,7 @@ TEST_F(Terminals, LeaveTheWindowWithTheLastMaximizedOne) {
 TEST_F(Terminals, MakeRoomForOtherParts) {
     select("/a");
     const std::function<void()> wishes[] = {
-        [&] { store->toggleMaximize(WindowLayout::Region::viewer); },
+        [&] { Regions::toggleMaximize(*store, WindowLayout::Region::viewer); },
         [&] { store->focusList(); },
         [&] { store->focusTree(); },
         [&] { store->viewer->focus(); },

@@ -4,6 +4,8 @@
 #include "platform/input/clipboard.h"
 #include "platform/text/language.h"
 #include "platform/windows/window.h"
+#include "store/ViewedFile.h"
+#include "store/Viewing.h"
 #include "store/search/FindInPathModel.h"
 #include "store/search/Search.h"
 #include "store/store_fixture.h"
@@ -15,12 +17,12 @@ using namespace qorv;
 using namespace qorv::test;
 using testing::ElementsAre;
 
-struct ViewedFile : StoreTest {
+struct ViewedFileTest : StoreTest {
     const Repository repository;
     Window window{{.size = {900, 400}}};
     CodeCanvasView* canvas = nullptr;
 
-    ViewedFile() {
+    ViewedFileTest() {
         setUsesChinese(false);
         fakes().clipboard = std::make_shared<QMimeData>();
         auto* container = new CodeScrollContainer;
@@ -32,59 +34,59 @@ struct ViewedFile : StoreTest {
     void show(const QString& name, const QByteArray& text = "one\ntwo\nthree\nfour\n") {
         repository.write(name, text);
         Project& project = store->selectedProject() ? *store->selectedProject() : open(repository);
-        store->showFile(name, project);
+        Viewing::showFile(*store, name, project);
         ASSERT_TRUE(waitFor([&] { return !store->viewer->isLoading.peek() && backgroundCalls() == 0; }));
     }
     QStringList menu() const {
         QStringList titles;
-        for (const auto& item : store->viewerContextMenu().value_or(Menu())) titles.append(item.title);
+        for (const auto& item : ViewedFile::viewerContextMenu(*store).value_or(Menu())) titles.append(item.title);
         return titles;
     }
 };
 
-TEST_F(ViewedFile, IsCopiedAsAPath) {
-    store->copyPath(true);
+TEST_F(ViewedFileTest, IsCopiedAsAPath) {
+    ViewedFile::copyPath(*store, true);
     EXPECT_FALSE(store->toast.peek());
     show("docs/readme.txt");
-    store->copyPath(false);
+    ViewedFile::copyPath(*store, false);
     EXPECT_EQ(pastedText(), "docs/readme.txt");
     canvas->placeCaret(2, 1);
-    store->copyPath(true);
+    ViewedFile::copyPath(*store, true);
     EXPECT_EQ(pastedText(), "docs/readme.txt:3");
     EXPECT_EQ(store->toast.peek(), "Copied docs/readme.txt:3");
 }
 
-TEST_F(ViewedFile, IsTypedAsOneWord) {
+TEST_F(ViewedFileTest, IsTypedAsOneWord) {
     const std::pair<const char*, const char*> cases[]{
         {"src/main.c", "src/main.c "}, {"my file's.txt", "'my file'\\''s.txt' "}, {"ä", "'ä' "}};
     show("src/main.c");
     auto& tab = openEcho(*store, *store->selectedProject());
     for (const auto& [name, text] : cases) {
         show(name);
-        store->insertPathIntoTerminal();
+        ViewedFile::insertPathIntoTerminal(*store);
         EXPECT_EQ(typedInto(tab), text);
     }
     canvas->select({1, 0}, {1, 2});
-    store->insertPathIntoTerminal();
+    ViewedFile::insertPathIntoTerminal(*store);
     canvas->select({1, 0}, {3, 2});
-    store->insertPathIntoTerminal();
+    ViewedFile::insertPathIntoTerminal(*store);
     EXPECT_EQ(typedInto(tab), "'ä':2 'ä':2-4 ");
 
     // Ctrl-U, a command and Return: a shell would run it, quoted or not.
     show("x\x15touch PWNED\n.txt");
-    store->insertPathIntoTerminal();
+    ViewedFile::insertPathIntoTerminal(*store);
     EXPECT_EQ(typedInto(tab), "");
     EXPECT_TRUE(store->toast.peek());
 }
 
 // The shell may have gone to another folder.
-TEST_F(ViewedFile, IsNamedAsTheShellFindsIt) {
+TEST_F(ViewedFileTest, IsNamedAsTheShellFindsIt) {
     show("src/main.c");
     const QString root = realPath(store->selectedProject()->url.path());
     auto& tab = *store->terminals->open(store->selectedProject()->id, store->selectedProject()->url, TerminalStart{"cd src; exec cat", {}});
     tab.setSize({});
     EXPECT_TRUE(waitFor([&] { return tab.folderInFront() == root + "/src"; }));
-    store->insertPathIntoTerminal();
+    ViewedFile::insertPathIntoTerminal(*store);
     EXPECT_EQ(typedInto(tab), "main.c ");
     store->terminals->insertPath("src/-rf", *store->selectedProject());
     EXPECT_EQ(typedInto(tab), "./-rf ");
@@ -92,7 +94,7 @@ TEST_F(ViewedFile, IsNamedAsTheShellFindsIt) {
     EXPECT_EQ(typedInto(tab), root + "/a.txt ");
 }
 
-TEST_F(ViewedFile, HasAMenuOfItsOwn) {
+TEST_F(ViewedFileTest, HasAMenuOfItsOwn) {
     EXPECT_FALSE(store->viewer->contextMenuProvider());
     show("a.txt");
     EXPECT_THAT(menu().first(3), ElementsAre("Cut", "Copy", ""));
@@ -102,12 +104,12 @@ TEST_F(ViewedFile, HasAMenuOfItsOwn) {
                                     "Copy Path", "Copy Path with Line Number"));
 }
 
-TEST_F(ViewedFile, IsFoundInTheTree) {
+TEST_F(ViewedFileTest, IsFoundInTheTree) {
     show("src/a.txt");
     Project& project = *store->selectedProject();
     project.reloadTree();
     ASSERT_TRUE(waitFor([&] { return project.treeIndex != nullptr; }));
-    store->locateInTree();
+    ViewedFile::locateInTree(*store);
     EXPECT_EQ(project.treeSelectedID.peek(), "f:src/a.txt");
     repository.remove("src/a.txt");
     project.treeForceReload = true;
@@ -115,11 +117,11 @@ TEST_F(ViewedFile, IsFoundInTheTree) {
     const int version = project.treeVersion.peek();
     project.reloadTree();
     ASSERT_TRUE(waitFor([&] { return project.treeVersion.peek() != version; }));
-    store->locateInTree();
+    ViewedFile::locateInTree(*store);
     EXPECT_EQ(store->toast.peek(), "This file is not in the working tree");
 }
 
-TEST_F(ViewedFile, GivesWhatIsLookedForInAllFiles) {
+TEST_F(ViewedFileTest, GivesWhatIsLookedForInAllFiles) {
     show("a.txt");
     canvas->select({0, 0}, {0, 3});
     Search::findInFiles(*store);

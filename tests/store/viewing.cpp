@@ -5,12 +5,15 @@
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "settings/ChangesSettings.h"
+#include "store/Groups.h"
+#include "store/Stepping.h"
+#include "store/Viewing.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;
 using namespace qorv::test;
 
-struct Viewing : StoreTest {
+struct ViewingTest : StoreTest {
     Repository repository;
     Project* project = nullptr;
 
@@ -39,14 +42,14 @@ struct Viewing : StoreTest {
     }
 };
 
-TEST_F(Viewing, FollowsTheChanges) {
+TEST_F(ViewingTest, FollowsTheChanges) {
     openWith({"a.txt", "b.txt"});
     EXPECT_EQ(path(), "a.txt");
     project->selectedChangeID.set("f:b.txt");
-    store->followSelectedChange(*project);
+    Viewing::followSelectedChange(*store, *project);
     EXPECT_EQ(path(), "b.txt");
     project->selectedChangeID.set("g:changes");  // a section: the file stays
-    store->updateViewer();
+    Viewing::updateViewer(*store);
     EXPECT_EQ(path(), "b.txt");
 
     project->selectedChangeID.set("f:b.txt");
@@ -60,11 +63,11 @@ TEST_F(Viewing, FollowsTheChanges) {
     EXPECT_FALSE(project->selectedChangeID.peek());
 }
 
-TEST_F(Viewing, FollowsAFileThatIsStaged) {
+TEST_F(ViewingTest, FollowsAFileThatIsStaged) {
     store->settings.changes.useStagingArea.set(true);
     openWith({"a.txt", "b.txt"});
     project->selectedChangeID.set("f:b.txt");
-    store->followSelectedChange(*project);
+    Viewing::followSelectedChange(*store, *project);
     EXPECT_TRUE(shows<DiffRequest::Worktree>());
     repository.git({"add", "b.txt"});
     refresh();
@@ -75,10 +78,10 @@ TEST_F(Viewing, FollowsAFileThatIsStaged) {
 }
 
 // Staging one change after the other, one would take back the first with the second click.
-TEST_F(Viewing, StaysAtWhatIsNotStagedYetOfAFileOfTheTree) {
+TEST_F(ViewingTest, StaysAtWhatIsNotStagedYetOfAFileOfTheTree) {
     store->settings.changes.useStagingArea.set(true);
     openWith({"a.txt"});
-    store->openFile("a.txt", *project);
+    Viewing::openFile(*store, "a.txt", *project);
     repository.git({"add", "a.txt"});
     repository.write("a.txt", "two\nthree\n");
     refresh();
@@ -89,14 +92,14 @@ TEST_F(Viewing, StaysAtWhatIsNotStagedYetOfAFileOfTheTree) {
     EXPECT_TRUE(shows<DiffRequest::Staged>());
 }
 
-TEST_F(Viewing, ShowsFilesOfTheTree) {
+TEST_F(ViewingTest, ShowsFilesOfTheTree) {
     openWith({"sub/c.txt"});
     project->changes.close({"d:changes:sub"});
-    store->openFile("sub/c.txt", *project);  // changed: as its change, with its row in sight
+    Viewing::openFile(*store, "sub/c.txt", *project);  // changed: as its change, with its row in sight
     EXPECT_TRUE(shows<DiffRequest::Worktree>());
     EXPECT_EQ(project->selectedChangeID.peek(), "f:sub/c.txt");
     EXPECT_TRUE(project->changes.shown.peek().of.closed.isEmpty());
-    store->openFile("same.txt", *project);
+    Viewing::openFile(*store, "same.txt", *project);
     EXPECT_TRUE(shows<DiffRequest::File>());
     EXPECT_FALSE(project->selectedChangeID.peek());
 
@@ -107,20 +110,20 @@ TEST_F(Viewing, ShowsFilesOfTheTree) {
     EXPECT_FALSE(project->browsedPath.peek());
 }
 
-TEST_F(Viewing, ShowsFilesOfTheSelectedCommit) {
+TEST_F(ViewingTest, ShowsFilesOfTheSelectedCommit) {
     openWith({"a.txt"});
     repository.commit("Second");
     refresh();
-    store->showTab(ProjectTab::log);
+    Viewing::showTab(*store, ProjectTab::log);
     ASSERT_TRUE(waitFor([&] { return project->log.commits.peek().size() == 2; }));
     const auto commits = project->log.commits.peek();
     for (const auto& [commit, parent] :
          {std::pair(commits[0], std::optional(commits[1].hash)), std::pair(commits[1], std::optional<QString>())}) {
         const auto before = shown();
         project->log.selected.set(commit.hash);
-        store->showCommitFileSelection(*project);  // as when more commits have come: the list of files is still that of the last one
+        Viewing::showCommitFileSelection(*store, *project);  // as when more commits have come: the list of files is still that of the last one
         EXPECT_EQ(shown(), before);
-        project->loadCommitDetails([&] { store->commitDetailsLoaded(*project); });
+        project->loadCommitDetails([&] { Viewing::commitDetailsLoaded(*store, *project); });
         ASSERT_TRUE(waitFor([&, hash = commit.hash] {
             return shows<DiffRequest::Commit>() && std::get<DiffRequest::Commit>(shown()->source).hash == hash;
         }));
@@ -128,42 +131,42 @@ TEST_F(Viewing, ShowsFilesOfTheSelectedCommit) {
     }
 }
 
-TEST_F(Viewing, FindsTheLogAsGitHasItNow) {
+TEST_F(ViewingTest, FindsTheLogAsGitHasItNow) {
     openWith({"a.txt"});
     const auto opensWith = [&](int commits) {
-        store->showTab(ProjectTab::log);
+        Viewing::showTab(*store, ProjectTab::log);
         return waitFor([&] { return project->log.commits.peek().size() == commits; });
     };
     EXPECT_TRUE(opensWith(1));
-    store->showTab(ProjectTab::changes);
+    Viewing::showTab(*store, ProjectTab::changes);
     repository.git({"commit", "-qam", "Second"});
     EXPECT_TRUE(waitFor([&] { return project->status.peek().changes.isEmpty(); }));
     EXPECT_TRUE(opensWith(2));
 }
 
-TEST_F(Viewing, StaysClosedUntilAFileIsPicked) {
+TEST_F(ViewingTest, StaysClosedUntilAFileIsPicked) {
     openWith({"a.txt", "b.txt"});
-    store->openFile("same.txt", *project);
+    Viewing::openFile(*store, "same.txt", *project);
     project->treeSelectedID.set("f:same.txt");
-    store->closeViewer();
+    Stepping::closeViewer(*store);
     EXPECT_EQ(path(), "nothing");
     EXPECT_FALSE(project->treeSelectedID.peek());
     refresh();
-    store->select(*project);
+    Viewing::select(*store, *project);
     EXPECT_EQ(path(), "nothing");
     project->selectedChangeID.set("f:b.txt");
-    store->followSelectedChange(*project);
+    Viewing::followSelectedChange(*store, *project);
     EXPECT_EQ(path(), "b.txt");
 }
 
 // A file that was typed in stays open when it has left the list, and when it cannot be saved.
-TEST_F(Viewing, KeepsWhatIsBeingTyped) {
+TEST_F(ViewingTest, KeepsWhatIsBeingTyped) {
     openWith({"a.txt", "b.txt"});
     CodeScrollContainer container;
     container.resize(800, 600);
     store->viewer->attach(container);
     project->selectedChangeID.set("f:b.txt");
-    store->followSelectedChange(*project);
+    Viewing::followSelectedChange(*store, *project);
     ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "b.txt"; }));
     auto type = [&](const QString& text) {         // in place of the first three letters
         container.canvas->placeCaret(0, 0);
@@ -176,33 +179,33 @@ TEST_F(Viewing, KeepsWhatIsBeingTyped) {
     EXPECT_EQ(project->allChanges().size(), 1);
     EXPECT_EQ(path(), "b.txt");
 
-    store->openFile("same.txt", *project);         // has no changes yet: shown alone, also when the list selects its change
+    Viewing::openFile(*store, "same.txt", *project);         // has no changes yet: shown alone, also when the list selects its change
     ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "same.txt"; }));
     type("two");
     ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
     refresh();
     ASSERT_TRUE(waitFor([&] { return project->allChanges().size() == 2; }));   // the first status may be older than the file
-    store->followSelectedChange(*project);
+    Viewing::followSelectedChange(*store, *project);
     EXPECT_TRUE(shows<DiffRequest::File>());
 
     project->selectedChangeID.set("f:a.txt");
-    store->followSelectedChange(*project);
+    Viewing::followSelectedChange(*store, *project);
     repository.write("b.txt", "two\n");
     refresh();
     project->selectedChangeID.set("f:b.txt");
-    store->followSelectedChange(*project);
+    Viewing::followSelectedChange(*store, *project);
     ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "b.txt"; }));
     type("more");
     repository.remove("b.txt");
     repository.write("b.txt/now a folder", "");
-    store->closeViewer();
+    Stepping::closeViewer(*store);
     EXPECT_EQ(path(), "b.txt");
     EXPECT_TRUE(store->toast.peek() || store->dialog.peek());
     repository.remove("b.txt");
 }
 
 // By whomever: the shown comparison is the one that Git would show now, and the text stays that of who types.
-TEST_F(Viewing, ComparesWhatIsTypedWithWhatGitHoldsNow) {
+TEST_F(ViewingTest, ComparesWhatIsTypedWithWhatGitHoldsNow) {
     const QList<QStringList> steps = {{"add", "-A"},         {"commit", "-qm", "New"},   {"commit", "-q", "--amend", "-am", "Amended"}, {"commit", "-qam", "More"},
                                       {"reset", "-q", "--soft", "HEAD~1"}, {"reset", "-q"}, {"reset", "-q", "HEAD~1"}, {"add", "-A"}, {"rm", "-qf", "--cached", "new.txt"}};
     for (const bool isStaging : {false, true}) {
@@ -214,7 +217,7 @@ TEST_F(Viewing, ComparesWhatIsTypedWithWhatGitHoldsNow) {
         container.resize(800, 600);
         store->viewer->attach(container);
         project->selectedChangeID.set("f:new.txt");
-        store->followSelectedChange(*project);
+        Viewing::followSelectedChange(*store, *project);
         ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "new.txt"; }));
         const auto& editor = store->viewer->editor;
         QString typed = "new";
@@ -241,10 +244,10 @@ TEST_F(Viewing, ComparesWhatIsTypedWithWhatGitHoldsNow) {
     }
 }
 
-TEST_F(Viewing, RemembersFortyFiles) {
+TEST_F(ViewingTest, RemembersFortyFiles) {
     Project& project = add("/some/where");
-    for (int i = 0; i < 41; i++) store->noteRecent(QString::number(i), project);
-    store->noteRecent("7", project);
+    for (int i = 0; i < 41; i++) Viewing::noteRecent(*store, QString::number(i), project);
+    Viewing::noteRecent(*store, "7", project);
     EXPECT_EQ(store->recent.size(), 40);
     EXPECT_EQ(store->recent.first().path, "7");
     EXPECT_EQ(store->recent.last().path, "1");
@@ -252,55 +255,55 @@ TEST_F(Viewing, RemembersFortyFiles) {
 
 // ---------------------------------------------------------------------------------------------------- Stepping
 
-TEST_F(Viewing, StepsThroughTheListAndStopsAtItsEnds) {
+TEST_F(ViewingTest, StepsThroughTheListAndStopsAtItsEnds) {
     openWith({"a.txt", "b.txt", "sub/c.txt"});
     project->changes.close({"d:changes:sub"});
     QStringList seen{path()};
-    while (auto next = store->nextFileStep(1)) {
-        ASSERT_TRUE(store->stepFile(1));
+    while (auto next = Stepping::nextFileStep(*store, 1)) {
+        ASSERT_TRUE(Stepping::stepFile(*store, 1));
         EXPECT_EQ(path(), next->path);
         seen.append(path());
     }
-    EXPECT_FALSE(store->stepFile(1));
+    EXPECT_FALSE(Stepping::stepFile(*store, 1));
     EXPECT_EQ(QSet<QString>(seen.begin(), seen.end()), (QSet<QString>{"a.txt", "b.txt", "sub/c.txt"}));
-    while (store->stepFile(-1)) seen.removeLast();
+    while (Stepping::stepFile(*store, -1)) seen.removeLast();
     EXPECT_EQ(seen, QStringList{path()});
     EXPECT_TRUE(project->changes.shown.peek().of.closed.isEmpty());
 
     project->changes.filter("b.t");
     project->selectedChangeID.set("g:changes");
-    EXPECT_EQ(store->nextFileStep(1)->path, "b.txt");
-    EXPECT_EQ(store->nextFileStep(-1)->path, "b.txt");
+    EXPECT_EQ(Stepping::nextFileStep(*store, 1)->path, "b.txt");
+    EXPECT_EQ(Stepping::nextFileStep(*store, -1)->path, "b.txt");
 }
 
-TEST_F(Viewing, StepsThroughTheTreeFromAFileOfTheTree) {
+TEST_F(ViewingTest, StepsThroughTheTreeFromAFileOfTheTree) {
     openWith({"b.txt"});
     project->reloadTree();
     ASSERT_TRUE(waitFor([&] { return !project->treeRows().isEmpty(); }));
-    store->openFile("a.txt", *project);
-    EXPECT_EQ(store->nextFileStep(1)->list, AppStore::FileStep::List::tree);
-    ASSERT_TRUE(store->stepFile(1));
+    Viewing::openFile(*store, "a.txt", *project);
+    EXPECT_EQ(Stepping::nextFileStep(*store, 1)->list, Stepping::FileStep::List::tree);
+    ASSERT_TRUE(Stepping::stepFile(*store, 1));
     EXPECT_EQ(path(), "b.txt");  // which is a change, so its list goes on
-    EXPECT_FALSE(store->stepFile(1));
-    store->showTab(ProjectTab::log);
-    store->openFile("b.txt", *project);
-    ASSERT_TRUE(store->stepFile(1));
+    EXPECT_FALSE(Stepping::stepFile(*store, 1));
+    Viewing::showTab(*store, ProjectTab::log);
+    Viewing::openFile(*store, "b.txt", *project);
+    ASSERT_TRUE(Stepping::stepFile(*store, 1));
     EXPECT_EQ(path(), "same.txt");
 }
 
-TEST_F(Viewing, OpensAGroupWhereSomethingHasChanged) {
+TEST_F(ViewingTest, OpensAGroupWhereSomethingHasChanged) {
     const Folder place;
     openWith({"b.txt"});
     add(place.path("quiet"));
     store->projectGroups.set({repository.path().section('/', 0, -2)});
     Project& other = add("/other");
     store->selectedProjectID.set(other.id);
-    store->openGroup("/nowhere");
-    EXPECT_FALSE(store->activeGroup());
-    store->openGroup(store->projectGroups.peek().first());
-    EXPECT_TRUE(store->activeGroup());
+    Groups::openGroup(*store, "/nowhere");
+    EXPECT_FALSE(Groups::activeGroup(*store));
+    Groups::openGroup(*store, store->projectGroups.peek().first());
+    EXPECT_TRUE(Groups::activeGroup(*store));
     EXPECT_EQ(store->selectedProject(), project);
     EXPECT_EQ(path(), "b.txt");
-    store->showTab(ProjectTab::log);
-    EXPECT_FALSE(store->activeGroup());
+    Viewing::showTab(*store, ProjectTab::log);
+    EXPECT_FALSE(Groups::activeGroup(*store));
 }

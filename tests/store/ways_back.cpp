@@ -3,6 +3,8 @@
 #include "changes_fixture.h"
 #include "git/branches/GitRef.h"
 #include "git/branches/Tags.h"
+#include "store/RollingBack.h"
+#include "store/Undo.h"
 #include "store/branches/Branches.h"
 #include "store/branches/Tags.h"
 #include "store/sync/WayBack.h"
@@ -16,13 +18,13 @@ struct WaysBack : ChangesTest {
         settle();
     }
     QString branches() const { return repository.git({"branch", "--format=%(refname:short)"}).replace('\n', ' '); }
-    QString next() const { return store->nextUndo() ? store->nextUndo()->summary : "none"; }
+    QString next() const { return Undo::nextUndo(*store) ? Undo::nextUndo(*store)->summary : "none"; }
 };
 
 TEST_F(WaysBack, LeadFromTheNewestToTheOldest) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
     repository.git({"branch", "open"});
-    store->rollBack({{project, {change("a")}}});
+    RollingBack::rollBack(*store, {{project, {change("a")}}});
     settle();
     deleteBranch("open");
     EXPECT_EQ(next(), "Deleted open");
@@ -43,7 +45,7 @@ TEST_F(WaysBack, StayWhileTheyCannotBegin) {
     project->work->run("Working", false, store, [&ends]() -> Task<> {
         while (!ends) co_await sleepFor(std::chrono::milliseconds(1));
     });
-    store->undo();
+    Undo::undo(*store);
     EXPECT_EQ(toast(), "Wait for “Working” to finish");
     ends = true;
     settle();

@@ -23,7 +23,7 @@ QByteArray themeText(const QByteArray& name, const QByteArray& accent) {
     return R"({"name": ")" + name + R"(", "light": {"ui.accent": ")" + accent + R"("}})";
 }
 
-struct Themes : testing::Test {
+struct ThemesTest : testing::Test {
     FakesScope fakes;
     test::Folder folder;
     Preferences stored{folder.path("preferences.json")};
@@ -56,7 +56,7 @@ struct Themes : testing::Test {
     }
 };
 
-TEST_F(Themes, AreChosenForEachAppearance) {
+TEST_F(ThemesTest, AreChosenForEachAppearance) {
     library->setScheme("solarized", {});
     EXPECT_EQ(*library->spec, builtInThemes()["solarized"]);
     library->setScheme("dracula", true);
@@ -75,7 +75,7 @@ TEST_F(Themes, AreChosenForEachAppearance) {
     EXPECT_EQ(library->canvasTheme(false).syntax.size(), 10);
 }
 
-TEST_F(Themes, FollowTheDesktopToDark) {
+TEST_F(ThemesTest, FollowTheDesktopToDark) {
     int rebuilt = 0;
     Reader view([&] { rebuilt++; });
     view.track([&] { return library->chrome->textPrimary; });
@@ -87,7 +87,7 @@ TEST_F(Themes, FollowTheDesktopToDark) {
     EXPECT_EQ(library->revision, 0) << "the theme is the same";
 }
 
-TEST_F(Themes, OfTheFolderAreReadAgain) {
+TEST_F(ThemesTest, OfTheFolderAreReadAgain) {
     folder.write("Themes/b.json", themeText("Alpha", "#111"));
     folder.write("Themes/a.JSON", themeText("alpha", "#222"));
     folder.write("Themes/Zoe.json", themeText("", "#333"));
@@ -110,14 +110,14 @@ TEST_F(Themes, OfTheFolderAreReadAgain) {
     EXPECT_EQ(library->theme("gone"), builtInThemes()["default"]);
 }
 
-TEST_F(Themes, AnImportIsNotUndoneByAnOlderReading) {
+TEST_F(ThemesTest, AnImportIsNotUndoneByAnOlderReading) {
     library->reloadCustomThemesInBackground();
     test::waitFor([] { return backgroundCalls() > 0; });
     EXPECT_EQ(importProblem(themeText("New", "#123")), "");
     EXPECT_FALSE(test::waitFor([&] { return keys() != QStringList{"custom:New"}; }, std::chrono::milliseconds(100)));
 }
 
-TEST_F(Themes, ImportedUnderTheSameFileNameLiveSideBySide) {
+TEST_F(ThemesTest, ImportedUnderTheSameFileNameLiveSideBySide) {
     const auto import = [&](const QByteArray& name, const QByteArray& accent) {
         folder.write("new.json", themeText(name, accent));
         const auto imported = library->importTheme(folder.path("new.json"));
@@ -138,7 +138,7 @@ TEST_F(Themes, ImportedUnderTheSameFileNameLiveSideBySide) {
     EXPECT_FALSE(own.replaced);
 }
 
-TEST_F(Themes, ThatAreBrokenChangeNothing) {
+TEST_F(ThemesTest, ThatAreBrokenChangeNothing) {
     EXPECT_EQ(importProblem("{\n  \"light\" {}\n}"), "Not valid JSON (line 2, column 11): expected :.");
     EXPECT_EQ(importProblem("{\"name\": \"\xff\"}"), "Couldn't read the file: it isn't UTF-8 text.");
     EXPECT_EQ(importProblem(QByteArray(2 << 20, ' ')), "Couldn't read the file: it is too large for a theme.");
@@ -147,7 +147,7 @@ TEST_F(Themes, ThatAreBrokenChangeNothing) {
     EXPECT_EQ(announced, 0);
 }
 
-TEST_F(Themes, ExportedAndImportedHaveTheSameColours) {
+TEST_F(ThemesTest, ExportedAndImportedHaveTheSameColours) {
     library->setScheme("solarized", false);
     library->setScheme("dracula", true);
     const ThemeSpec before = *library->spec;

@@ -1,5 +1,6 @@
 // The lists of changed files: the local ones, and those of a comparison.
 
+#include "store/ChangeTargets.h"
 #include "support.h"
 
 #include "model/ChangeList.h"
@@ -179,7 +180,7 @@ TEST_F(ChangedFilesTest, FollowTheFilterTogetherWithWhatIsDoneToThem) {
     EXPECT_TRUE(has("wanted") && !has("other"));
     project->filterFiles({});
     project->selectedChangeID.set("g:changes");
-    EXPECT_EQ(store->selectedChanges(*project).size(), project->changes.shown->files.size());
+    EXPECT_EQ(selectedChanges(*project).size(), project->changes.shown->files.size());
     press("Space");
     EXPECT_TRUE(test::waitFor([&] { return project->includedChanges().size() == 3000; }));
     ASSERT_TRUE(showsOnly(3001));

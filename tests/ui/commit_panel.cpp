@@ -1,3 +1,5 @@
+#include "store/Viewing.h"
+#include "store/committing/Committing.h"
 #include "support.h"
 
 #include "model/ChangeList.h"
@@ -18,7 +20,7 @@ struct CommitPanels : UiTest {
     void open() {
         project = std::make_shared<Project>(repository.location());
         store->attach(project);
-        store->select(*project);
+        Viewing::select(*store, *project);
         ASSERT_TRUE(test::waitFor([&] { return project->hasLoaded.peek() && !project->isRefreshing.peek(); }));
         show(View(CommitPanel{.project = project, .columnHeight = 500}).provide(store.get()), {300, 300});
     }
@@ -71,7 +73,7 @@ TEST_F(CommitPanels, CommitsFromTheKeyboard) {
     repository.commit("First", "a", "1\n");
     repository.write("a", "2\n");
     open();
-    store->revealChanges();
+    Committing::revealChanges(*store);
     ASSERT_TRUE(test::waitFor([&] { return editor().hasFocus(); }));
     robot::type(window.get(), "Second");
     press("↩");

@@ -1,3 +1,4 @@
+#include "store/AddingProjects.h"
 #include "support.h"
 
 #include "platform/drawing/fonts.h"
@@ -426,7 +427,7 @@ TEST_F(Dialogs, FitIntoTheWindow) {
 TEST_F(Dialogs, LieAboveTheFieldsOfTheGraph) {
     const test::Repository repository;
     repository.commit("First", "a", "1\n");
-    store->addFolders({repository.location()});
+    AddingProjects::addFolders(*store, {repository.location()});
     ASSERT_TRUE(test::waitFor([&] { return store->selectedProject(); }));
     begin();
     GraphPopup::show(*store, *store->selectedProject(), {});

@@ -1,5 +1,6 @@
 #include "settings/RegionSettings.h"
 #include "settings/WindowLayout.h"
+#include "store/Regions.h"
 #include "support.h"
 
 #include "store/terminals/TerminalManager.h"
@@ -29,20 +30,20 @@ TEST_F(Layouts, ShowOneRegionAloneAndPutTheRestBack) {
     store->selectedProjectID.set(project->id);
     for (auto* visible : {&store->sidebarVisible, &store->listVisible, &store->viewerVisible}) visible->set(true);
     store->terminals->isVisible.set(false);
-    const auto before = store->visibleRegions();
+    const auto before = Regions::visibleRegions(*store);
     bool closed = false;
 
     Probe probe(LayoutPicker{.done = [&] { closed = true; }}.provide(store.get()), {500, 400});
     probe.find("Changes").click(Qt::ControlModifier);
-    EXPECT_EQ(store->visibleRegions(), QSet{Region::list});
+    EXPECT_EQ(Regions::visibleRegions(*store), QSet{Region::list});
     probe.find("Changes").click(Qt::AltModifier);
-    EXPECT_EQ(store->visibleRegions(), before);
+    EXPECT_EQ(Regions::visibleRegions(*store), before);
     probe.find("Diff Only").click();
-    EXPECT_EQ(store->visibleRegions(), QSet{Region::viewer});
+    EXPECT_EQ(Regions::visibleRegions(*store), QSet{Region::viewer});
     probe.find("Diff Only").click();
-    EXPECT_EQ(store->visibleRegions(), before);
+    EXPECT_EQ(Regions::visibleRegions(*store), before);
     probe.find("Sidebar").click();
-    EXPECT_FALSE(store->visibleRegions().contains(Region::sidebar));
+    EXPECT_FALSE(Regions::visibleRegions(*store).contains(Region::sidebar));
 
     EXPECT_FALSE(closed);
     probe.find("Compact").click();

@@ -1,3 +1,4 @@
+#include "store/Viewing.h"
 #include "support.h"
 
 #include "ui/controls/ProjectAvatar.h"
@@ -81,7 +82,7 @@ TEST_F(ProjectTabs, ScrollToTheCurrentOne) {
     add(folders);
     Probe bar(ProjectTabBar{}.provide(store.get()), {900, 38});
     EXPECT_GT(bar.find("repository-40").frame().left(), 900);
-    store->select(*store->projects->last());
+    Viewing::select(*store, *store->projects->last());
     bar.settle();
     EXPECT_LT(bar.find("repository-40").frame().right(), 900);
     bar.wheel({400, 19}, 100);

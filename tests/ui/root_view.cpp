@@ -1,6 +1,9 @@
 #include "settings/ProjectSettings.h"
 #include "settings/RegionSettings.h"
 #include "settings/WindowLayout.h"
+#include "store/AddingProjects.h"
+#include "store/Regions.h"
+#include "store/RemovingProjects.h"
 #include "support.h"
 
 #include "store/terminals/TerminalManager.h"
@@ -89,7 +92,7 @@ TEST_F(Root, AlwaysHasSomebodyWithTheKeyboard) {
         return focused && focused != &probe.host() && focused->isVisible();
     };
     EXPECT_TRUE(holder()) << "without a project";
-    store->addFolders({repository.location()});
+    AddingProjects::addFolders(*store, {repository.location()});
     ASSERT_TRUE(test::waitFor([&] { return probe.has("Working tree clean"); }));
     for (const auto preset : WindowLayout::presets) {
         store->settings.regions.layout.set(preset);
@@ -100,7 +103,7 @@ TEST_F(Root, AlwaysHasSomebodyWithTheKeyboard) {
             EXPECT_TRUE(holder()) << WindowLayout::name(preset).toStdString() << shown;
         }
     }
-    store->remove(*store->selectedProject());
+    RemovingProjects::remove(*store, *store->selectedProject());
     EXPECT_TRUE(holder()) << "after the last project has gone";
 }
 
@@ -108,13 +111,13 @@ TEST_F(Root, AlwaysHasSomebodyWithTheKeyboard) {
 TEST_F(Root, KeepsTheHeadOfALowPanel) {
     const test::Repository repository;
     repository.write("new.txt", "new");
-    store->addFolders({repository.location()});
+    AddingProjects::addFolders(*store, {repository.location()});
     store->settings.regions.layout.set(WindowLayout::Preset::listTop);
     store->terminals->isVisible.set(true);
     Probe probe(root(), {880, 420});
     ASSERT_TRUE(test::waitFor([&] { return probe.has("Working Tree"); }));
     double header = store->titlebarHeight;
-    auto frames = WindowLayout::frames(WindowLayout::tree(WindowLayout::Preset::listTop), store->visibleRegions(),
+    auto frames = WindowLayout::frames(WindowLayout::tree(WindowLayout::Preset::listTop), Regions::visibleRegions(*store),
                                        store->settings.regions.sizes(), {0, 0, 880, 420}, header + 1).frames;
     double top = WindowLayout::frame(WindowLayout::Region::viewer, frames)->top();
     EXPECT_NEAR(probe.find("Layout and the parts shown…").frame().center().y(), top + header / 2, 1);
@@ -137,7 +140,7 @@ TEST_F(Root, ToastsTakeClicksOnlyForTheirButton) {
 TEST_F(Root, ToastsLeaveTheCommitButtonFree) {
     const test::Repository repository;
     repository.write("new.txt", "new");
-    store->addFolders({repository.location()});
+    AddingProjects::addFolders(*store, {repository.location()});
     Probe probe(root(), {880, 520});
     ASSERT_TRUE(test::waitFor([&] { return probe.has("More ways to commit"); }));
     store->showToast("Committed 4 files · 0a51a24", ToastAction{"Undo Commit", [] {}});

@@ -12,8 +12,8 @@ namespace {
 
 using namespace view;
 
-struct Themes : UiTest {
-    ~Themes() override {
+struct ThemesTest : UiTest {
+    ~ThemesTest() override {
         library.setScheme("default", {});
         files::removeItem(folder);
     }
@@ -26,7 +26,7 @@ struct Themes : UiTest {
     ThemeLibrary& library = ThemeLibrary::shared();
 };
 
-TEST_F(Themes, AreAllOfferedForEachAppearance) {
+TEST_F(ThemesTest, AreAllOfferedForEachAppearance) {
     addThemes(2);
     library.setScheme("custom:gone", false);
     Probe probe(View(ThemesPage{}).provide(store.get()), {900, 700});
@@ -39,7 +39,7 @@ TEST_F(Themes, AreAllOfferedForEachAppearance) {
     EXPECT_EQ(*library.lightKey, "custom:gone");
 }
 
-TEST_F(Themes, AreChosenWithTheArrowKeys) {
+TEST_F(ThemesTest, AreChosenWithTheArrowKeys) {
     addThemes(9);
     show(ThemeStrip{.dark = false}, {400, 130});
     click("Solarized");
@@ -50,7 +50,7 @@ TEST_F(Themes, AreChosenWithTheArrowKeys) {
     EXPECT_EQ(*library.lightKey, "default");
 }
 
-TEST_F(Themes, ScrollByOneCardForEachNotch) {
+TEST_F(ThemesTest, ScrollByOneCardForEachNotch) {
     addThemes(3);                                  // six cards of 120 points each, less than two of them out of sight
     struct Page : Component {
         View body() { return Scroll(VStack({.spacing = 0}, {ThemeStrip{.dark = false}, Gap(10, 400)})); }

@@ -10,6 +10,8 @@
 #include "settings/ChangesSettings.h"
 #include "settings/ToolSettings.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
+#include "store/Undo.h"
 #include "store/committing/Committing.h"
 #include "store/assistant/AICommand.h"
 #include "store/assistant/Prompts.h"
@@ -49,7 +51,7 @@ struct Changes {
 // ---------------------------------------------------------------------------------------------------- What is described
 
 std::optional<Target> shownTarget(const AppStore& store) {
-    if (const auto folder = store.activeGroup()) return MessageGeneration::ForGroup{*folder};
+    if (const auto folder = Groups::activeGroup(store)) return MessageGeneration::ForGroup{*folder};
     if (const auto* project = store.selectedProject()) return MessageGeneration::ForProject{project->id};
     return {};
 }
@@ -62,7 +64,7 @@ Source sourceOf(const Project& project, const QString& label, bool amend) {
 QList<Source> sourcesOf(const AppStore& store, const Target& target) {
     QList<Source> sources;
     if (const auto* group = std::get_if<MessageGeneration::ForGroup>(&target)) {
-        QList<Project*> members = store.projectsInGroup(group->folder);
+        QList<Project*> members = Groups::projectsInGroup(store, group->folder);
         members.removeIf([](const Project* member) { return member->includedChanges().isEmpty(); });
         for (const auto* member : members) sources.append(sourceOf(*member, members.size() > 1 ? member->keySuffix(group->folder) : QString(), false));
     } else if (const auto* project = store.selectedProject(); project && (project->messageBox.amends() || !project->includedChanges().isEmpty())) {
@@ -126,7 +128,7 @@ void fillIn(AppStore& store, const Order& order, const QString& message) {
         if (messageOf(store, target) == message) setMessage(store, target, before);
         return true;
     };
-    store.tellUndoable({.parts = {}, .summary = done, .takeBack = takeBack, .endsWithMessage = true});
+    Undo::tellUndoable(store, {.parts = {}, .summary = done, .takeBack = takeBack, .endsWithMessage = true});
 }
 
 void report(AppStore& store, const Order& order, const AICommand::Failure& failure) {

@@ -6,6 +6,7 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/DeletingFiles.h"
+#include "store/Undo.h"
 
 namespace qorv::FilesInTheWay {
 
@@ -22,10 +23,10 @@ UndoableChange::Done remove(const QStringList& paths, const QString& summary, co
 }
 
 void removeAndGoOn(AppStore& store, Project& project, const QList<FileChange>& files, const Action& again) {
-    const QString summary = deletedSummary(files, project.url.isRemote());
+    const QString summary = DeletingFiles::deletedSummary(files, project.url.isRemote());
     QStringList paths;
     for (const FileChange& file : files) paths.append(file.path);
-    store.change({.steps = {{project.shared_from_this(), [=, repo = project.url] { return remove(paths, summary, repo); }}},
+    Undo::change(store, {.steps = {{project.shared_from_this(), [=, repo = project.url] { return remove(paths, summary, repo); }}},
                   .failureTitle = say("Could not delete", "删除失败"),
                   .then = again});
 }
@@ -44,7 +45,7 @@ bool offerToDelete(AppStore& store, Project& project, const QString& title, cons
         fill(isRemote ? say("Delete them and go on? There is no Trash over SSH: %1 brings them back while Qorvel stays open.",
                             "要删除它们并继续吗？SSH 上没有回收站：Qorvel 退出之前，可以用 %1 恢复。")
                       : say("Move them to the Trash and go on?", "要把它们移到回收站并继续吗？"),
-             store.undoKeys());
+             Undo::undoKeys(store));
     store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "trash",

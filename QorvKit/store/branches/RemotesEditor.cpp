@@ -7,6 +7,7 @@
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
 #include "store/sync/Activity.h"
 #include "store/sync/WayBack.h"
 
@@ -273,9 +274,9 @@ Task<> show(AppStore& store, Scope scope, bool always) {
 }  // namespace
 
 void open(AppStore& store) {
-    Scope scope{.repositories = {}, .group = store.activeGroup()};
+    Scope scope{.repositories = {}, .group = Groups::activeGroup(store)};
     if (scope.group) {
-        for (auto* project : store.projectsInGroup(*scope.group)) {
+        for (auto* project : Groups::projectsInGroup(store, *scope.group)) {
             if (!project->worktreeOf.peek()) scope.repositories.append(project->shared_from_this());
         }
     } else if (auto* project = store.selectedProject()) {

@@ -15,8 +15,11 @@
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
+#include "store/AddingProjects.h"
 #include "store/AppStore.h"
+#include "store/RemovingProjects.h"
 #include "store/TypedAhead.h"
+#include "store/Viewing.h"
 #include "store/branches/Checkout.h"
 #include "store/graph/GraphPopup.h"
 #include "store/sync/Activity.h"
@@ -104,11 +107,11 @@ Project& mainRepository(AppStore& store, Project& project) {
 void showNew(AppStore& store, Project& project, const QString& folder) {
     Project& main = mainRepository(store, project);
     const bool isLinked = main.gitDirectory && main.gitDirectory->path().contains("/worktrees/");
-    if (isLinked) return store.addFolders({Location::folder(folder)});
+    if (isLinked) return AddingProjects::addFolders(store, {Location::folder(folder)});
     // Git takes long to fill a large one, and a refresh may have found it meanwhile.
     const auto& all = store.projects.peek();
     const auto listed = std::ranges::find(all, Location::folder(folder).projectKey(), &Project::key);
-    if (listed != all.end()) return store.select(**listed);
+    if (listed != all.end()) return Viewing::select(store, **listed);
     store.awaitedSelection = folder;
     Activity::refresh(store, main);
 }
@@ -138,7 +141,7 @@ void removeNow(AppStore& store, std::shared_ptr<Project> worktree, const Worktre
         const auto removed = co_await Activity::change(*worktree, [=, path = worktree->url.path(), repo = kept->url] { return Git::removeWorktree(path, agreed, repo); });
         if (!removed) co_return store.showError(fill(say("Could not remove worktree %1", "无法删除 worktree %1"), name), *removed.problem);
         if (*removed) co_return confirmRemoval(store, worktree, **removed);
-        if (store.projects.peek().contains(worktree)) store.remove(*worktree);
+        if (store.projects.peek().contains(worktree)) RemovingProjects::remove(store, *worktree);
         store.showToast(branch ? fill(say("Removed worktree %1; branch %2 stays", "已删除 worktree %1，分支 %2 仍保留"), name, *branch)
                                : fill(say("Removed worktree %1", "已删除 worktree %1"), name));
     });
@@ -249,7 +252,7 @@ bool offerToShow(AppStore& store, const QString& branch, const Error& problem) {
             GraphPopup::close(store);
             const auto& all = store.projects.peek();
             const auto listed = std::ranges::find(all, folder.projectKey(), &Project::key);
-            listed != all.end() ? store.select(**listed) : store.addFolders({folder});
+            listed != all.end() ? Viewing::select(store, **listed) : AddingProjects::addFolders(store, {folder});
         },
     });
     return true;

@@ -1,20 +1,24 @@
 // While a project amends, its next commit takes the place of the last one, whose message stands in the box.
 
+#include "store/committing/Amending.h"
+
 #include "git/history/LastCommit.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
+#include "store/committing/Committing.h"
 
-namespace qorv {
+namespace qorv::Amending {
 
-void AppStore::setAmend(bool on, Project* of) {
-    auto* project = of ? of : selectedProject();
+void setAmend(AppStore& store, bool on, Project* of) {
+    auto* project = of ? of : store.selectedProject();
     if (!project || project->messageBox.amends() == on) return;
-    if (on && activeGroup()) return showToast(say("Open the repository’s own list to amend its last commit", "请在仓库自己的列表里修改它的上次提交"));
+    if (on && Groups::activeGroup(store)) return store.showToast(say("Open the repository’s own list to amend its last commit", "请在仓库自己的列表里修改它的上次提交"));
     if (!on) return project->messageBox.end();
     if (const auto& operation = project->status.peek().operation) {
-        return showToast(fill(say("A %1 is in progress · finish it first", "正在进行%1 · 请先完成它"), operationName(*operation)));
+        return store.showToast(fill(say("A %1 is in progress · finish it first", "正在进行%1 · 请先完成它"), operationName(*operation)));
     }
-    spawn(shared_from_this(), [this, kept = project->shared_from_this()]() -> Task<> {
+    spawn(store.shared_from_this(), [&store, kept = project->shared_from_this()]() -> Task<> {
         // A commit of ours would be the last one by the time the message is there.
         const auto alone = co_await RepositoryWork::enter({kept->url});
         std::optional<Git::LastCommit> last;
@@ -22,11 +26,11 @@ void AppStore::setAmend(bool on, Project* of) {
             last = co_await background([repo = kept->url] { return Git::lastCommit(repo); });
         } catch (const Error&) {
         }
-        if (!last) co_return showToast(say("There is no commit to amend yet", "还没有可以修改的提交"));
+        if (!last) co_return store.showToast(say("There is no commit to amend yet", "还没有可以修改的提交"));
         if (kept->messageBox.purpose.peek()) co_return;
         kept->messageBox.begin({.message = last->message, .hash = last->hash, .pushedTo = last->pushedTo});
-        if (kept.get() == selectedProject()) revealChanges();
+        if (kept.get() == store.selectedProject()) Committing::revealChanges(store);
     });
 }
 
-}  // namespace qorv
+}  // namespace qorv::Amending

@@ -13,6 +13,11 @@
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
+#include "store/Regions.h"
+#include "store/Undo.h"
+#include "store/Viewing.h"
+#include "store/committing/Amending.h"
 #include "store/committing/CommitProblems.h"
 #include "store/committing/Identity.h"
 #include "store/committing/LeftOut.h"
@@ -104,7 +109,7 @@ Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString 
     const CommitResult commit =
         co_await stoppable(*project, [=, repo = project->url] { return WorkingTree::commitMerge(files.whole, files.inPart, message, repo); });
     project->lastCommit.set({});                   // a merge is not taken back from here
-    store.dropStagingUndo(*project);
+    Undo::dropStagingUndo(store, *project);
     project->forgetChoices(files.all);
     project->messageBox.committed(message, commit.hash);
     refreshAfterCommit(*project);
@@ -137,7 +142,7 @@ bool canBegin(AppStore& store, Project& project) {
     if (const auto problem = operationInTheWay(project); problem && isUpToDate) return refuse(*problem);
     if (const auto problem = missingMessage(project)) {
         refuse(*problem);
-        store.revealChanges();
+        revealChanges(store);
         return false;
     }
     if (const auto problem = nothingToCommit(project); problem && isUpToDate) return refuse(*problem);
@@ -151,8 +156,8 @@ Task<bool> isOutdated(const Order& order) {
 
 void showNewerCommit(AppStore& store, Project& project) {
     store.showToast(say("There is a newer commit · Look at its message first", "已经有了更新的提交 · 请先看一眼它的说明"));
-    store.setAmend(false, &project);
-    store.setAmend(true, &project);
+    Amending::setAmend(store, false, &project);
+    Amending::setAmend(store, true, &project);
 }
 
 Task<> makeAndReport(AppStore& store, const Order& order) {
@@ -220,7 +225,7 @@ bool lacksTypedText(AppStore& store, Project& project) {
     store.showToast(fill(say("Your latest changes to %1 are not saved yet", "对 %1 的最新修改还没有保存"), shownPath(lastName(lacking->path))),
                     ToastAction{say("Open File", "打开文件"),
                                 [&store, path = lacking->path, kept = project.shared_from_this()] {
-                                    store.openFile(path, *kept);
+                                    Viewing::openFile(store, path, *kept);
                                 }});
     return true;
 }
@@ -240,7 +245,7 @@ void expectNoMessage(AppStore& store, const MessageGeneration::Target& target) {
 QString filesText(int count) { return counted(count, say("1 file", "1 个文件"), say("%1 files", "%1 个文件")); }
 
 void commit(AppStore& store, std::function<void(Project&)> then) {
-    if (store.activeGroup()) return GroupCommit::commit(store);
+    if (Groups::activeGroup(store)) return GroupCommit::commit(store);
     auto* project = store.selectedProject();
     if (!project || project->work->isCommitting.peek() || !canBegin(store, *project)) return;
     expectNoMessage(store, MessageGeneration::ForProject{project->id});
@@ -253,7 +258,7 @@ void commit(AppStore& store, std::function<void(Project&)> then) {
 }
 
 void undoLast(AppStore& store) {
-    if (store.activeGroup()) return GroupCommit::undoLast(store);
+    if (Groups::activeGroup(store)) return GroupCommit::undoLast(store);
     auto* project = store.selectedProject();
     if (!project || !project->lastCommit.peek()) return store.showToast(say("No commit made here to undo", "没有可撤销的提交"));
     undo(store, *project, *project->lastCommit.peek());
@@ -280,7 +285,7 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     made = commit;
     project->lastCommit.set(commit);
     project->committed = wish;
-    store.dropStagingUndo(*project);
+    Undo::dropStagingUndo(store, *project);
     if (!isStaging) project->forgetChoices(files.all);
     if (project->messageBox.amends() && !amended) project->messageBox.end();     // one of a group, after which the amended one is not the last
     else project->messageBox.committed(message, commit.hash);
@@ -315,23 +320,19 @@ Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResu
     co_return message;
 }
 
-}  // namespace qorv::Committing
-
-namespace qorv {
-
-void AppStore::revealChanges() {
-    auto* project = selectedProject();
+void revealChanges(AppStore& store) {
+    auto* project = store.selectedProject();
     if (!project) return;
-    if (!listVisible.peek()) view::animate(regionMotion, [this] { showListRegion(); });
+    if (!store.listVisible.peek()) view::animate(regionMotion, [&store] { Regions::showListRegion(store); });
     if (project->tab.peek() != ProjectTab::changes) {
         project->tab.set(ProjectTab::changes);
         project->browsedPath.set({});
-        updateViewer();
+        Viewing::updateViewer(store);
     }
-    const auto group = activeGroup();
-    const bool hasChanges = group && std::ranges::any_of(projectsInGroup(*group), [](const Project* member) { return !member->allChanges().isEmpty(); });
-    if (!hasChanges && !canHaveCommit(*project)) return beginMessageAhead(*this, *project);
-    commitFocusToken.set(FocusToken::next());
+    const auto group = Groups::activeGroup(store);
+    const bool hasChanges = group && std::ranges::any_of(Groups::projectsInGroup(store, *group), [](const Project* member) { return !member->allChanges().isEmpty(); });
+    if (!hasChanges && !canHaveCommit(*project)) return beginMessageAhead(store, *project);
+    store.commitFocusToken.set(FocusToken::next());
 }
 
-}  // namespace qorv
+}  // namespace qorv::Committing

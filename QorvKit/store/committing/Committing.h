@@ -51,5 +51,7 @@ void expectNoMessage(AppStore&, const MessageGeneration::Target&);
 
 QString filesText(int count);                      // "3 files"
 
+void revealChanges(AppStore&);                     // with the keyboard in the commit message
+
 }  // namespace Committing
 }  // namespace qorv

@@ -3,6 +3,7 @@
 #include "model/CommitLog.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Comparisons.h"
 #include "store/branches/Checkout.h"
 #include "store/export/Archives.h"
 #include "store/graph/GitGraphModel.h"
@@ -41,7 +42,7 @@ Menu ofCommit(AppStore& store, int row) {
     if (menu.empty()) log.selected.set(hash);
     menu.push_back(item(store, say("Show in Log", "在历史中查看"), [=](AppStore& store) { GraphPopup::showInLog(store, hash); }));
     menu.push_back(item(store, say("Compare with Working Tree", "与工作区比较"),
-                        [=](AppStore& store) { store.compare(hash, name, false, *project); }));
+                        [=](AppStore& store) { Comparisons::compare(store, hash, name, false, *project); }));
     menu.push_back(MenuItem::separator());
     std::ranges::move(RevisionMenus::commitMenu(store, *project, commit, log, graph.linked), std::back_inserter(menu));
     return menu;
@@ -69,10 +70,10 @@ Menu ofRef(AppStore& store, const GitRef& ref) {
     menu.push_back(MenuItem::separator());
     if (!isTag) {
         menu.push_back(item(store, quoted("Show Changes Since Forking from %1", "查看自与 %1 分叉以来的变更", ref.shortName),
-                            [=](AppStore& store) { store.compare(ref.name, ref.shortName, true, *project); }));
+                            [=](AppStore& store) { Comparisons::compare(store, ref.name, ref.shortName, true, *project); }));
     }
     menu.push_back(item(store, say("Compare with Working Tree", "与工作区比较"),
-                        [=](AppStore& store) { store.compare(ref.name, ref.shortName, false, *project); }));
+                        [=](AppStore& store) { Comparisons::compare(store, ref.name, ref.shortName, false, *project); }));
     append(menu, RevisionMenus::refItems(store, *project, ref, project->remotes));
     menu.push_back(item(store, say("Export Archive…", "导出压缩包…"),
                         [=](AppStore& store) { Archives::askExport(store, *project, ref.name, ref.shortName); }));

@@ -3,6 +3,7 @@
 #include "model/ChangeTree.h"
 #include "model/CommitLog.h"
 #include "store/AppStore.h"
+#include "store/Viewing.h"
 #include "store/graph/GitGraphModel.h"
 
 namespace qorv::GraphPopup {
@@ -24,7 +25,7 @@ void toggle(AppStore& store) {
 
 void toggle(AppStore& store, Project& project, QPointF anchor) {
     if (store.popup.peek() == Popup::gitGraph && store.gitGraph->projectID.peek() == project.id) return store.closePopup(true);
-    if (&project != store.selectedProject()) store.select(project);
+    if (&project != store.selectedProject()) Viewing::select(store, project);
     show(store, project, anchor);
 }
 
@@ -45,7 +46,7 @@ void showInLog(AppStore& store, const QString& hash, const std::optional<FileCha
     const Commit commit = graph.log.peek()->commits.peek()[*place];
     const LogQuery query{.refs = graph.scope.peek(), .text = trimBlanks(graph.text.peek()).toString(), .author = graph.author.peek()};
     store.closePopup(false);
-    if (project.get() != store.selectedProject()) store.select(*project);
+    if (project.get() != store.selectedProject()) Viewing::select(store, *project);
     if (!store.listVisible.peek()) view::animate(regionMotion, [&] { store.listVisible.set(true); });
     project->browsedPath.set({});
     project->tab.set(ProjectTab::log);
@@ -53,7 +54,7 @@ void showInLog(AppStore& store, const QString& hash, const std::optional<FileCha
     const auto select = [&store, project, hash, file] {
         project->log.selected.set(hash);
         if (file) project->selectedCommitFileID.set(ChangeTree::rowID(*file));
-        store.loadCommitDetails(*project);
+        Viewing::loadCommitDetails(store, *project);
     };
     // The graph also searches whole messages and addresses, so the Log may not have it.
     project->log.show(query, *place + below, weakly(store.shared_from_this(), [&store, project, commit, select] {

@@ -8,6 +8,11 @@
 #include "platform/text/text.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
+#include "store/DeletingFiles.h"
+#include "store/Groups.h"
+#include "store/RollingBack.h"
+#include "store/Staging.h"
+#include "store/Undo.h"
 #include "store/groups/GroupList.h"
 
 namespace qorv::Groups {
@@ -17,7 +22,7 @@ namespace {
 // With the changes that the list's filter leaves.
 QList<GroupChangeTree::Member> members(const AppStore& store) {
     QList<GroupChangeTree::Member> all;
-    if (!store.activeGroup()) return all;
+    if (!Groups::activeGroup(store)) return all;
     for (const auto& part : store.groupList->listed().parts) {
         all.append(part.of.listed);
         all.last().changes = part.files;
@@ -49,17 +54,17 @@ QList<DialogRequest::Item> items(const QList<ProjectChanges>& all, const AppStor
     QList<DialogRequest::Item> items;
     for (const auto& [project, changes] : all) {
         const QString detail = changes.size() == 1 ? shownPath(changes.first().path) : fill(say("%1 files", "%1 个文件"), int(changes.size()));
-        items.append({.title = project->keySuffix(store.activeGroup().value_or(QString())), .detail = detail, .symbol = "folder"});
+        items.append({.title = project->keySuffix(Groups::activeGroup(store).value_or(QString())), .detail = detail, .symbol = "folder"});
     }
     return items;
 }
 
-void confirm(DialogRequest question, const QList<ProjectChanges>& all, void (AppStore::*action)(const QList<ProjectChanges>&), AppStore& store) {
+void confirm(DialogRequest question, const QList<ProjectChanges>& all, void (*action)(AppStore&, const QList<ProjectChanges>&), AppStore& store) {
     question.cancelTitle = say("Cancel", "取消");
     question.items = items(all, store);
     QList<std::shared_ptr<Project>> kept;
     for (const auto& group : all) kept.append(group.project->shared_from_this());
-    question.onConfirm = [&store, all, kept, action] { (store.*action)(all); };
+    question.onConfirm = [&store, all, kept, action] { action(store, all); };
     store.presentDialog(std::move(question));
 }
 
@@ -86,7 +91,7 @@ QList<ProjectChanges> actionChanges(const QString& row, const AppStore& store) {
 }
 
 bool actsOnGroup(const AppStore& store) {
-    return store.activeGroup() && !store.viewer->isKeyboardInViewer() && store.focusedListID() != "tree";
+    return Groups::activeGroup(store) && !store.viewer->isKeyboardInViewer() && store.focusedListID() != "tree";
 }
 
 // ---------------------------------------------------------------------------------------------------- Selection
@@ -95,13 +100,13 @@ void selectRow(const std::optional<QString>& row, AppStore& store) {
     store.groupSelection.set(row);
     const auto id = row ? GroupChangeTree::parse(*row) : std::nullopt;
     if (!id || !id->inner || !RowIds::isFile(*id->inner)) return;
-    if (Project* project = store.project(id->repository)) store.focusGroupMember(*project, id->inner);
+    if (Project* project = store.project(id->repository)) Groups::focusGroupMember(store, *project, id->inner);
 }
 
 void followSelection(AppStore& store) {
-    const auto folder = store.activeGroup();
+    const auto folder = Groups::activeGroup(store);
     const Project* project = store.selectedProject();
-    if (!folder || !project || !store.projectsInGroup(*folder).contains(project)) return;
+    if (!folder || !project || !Groups::projectsInGroup(store, *folder).contains(project)) return;
     const auto& shown = project->selectedChangeID.peek();
     if (!shown || !RowIds::isFile(*shown)) return;
     // Whoever is on a folder stays there.
@@ -112,10 +117,10 @@ void followSelection(AppStore& store) {
 }
 
 void followRefresh(const Project& refreshed, AppStore& store) {
-    const auto folder = store.activeGroup();
+    const auto folder = Groups::activeGroup(store);
     if (!folder || &refreshed != store.selectedProject() || !refreshed.allChanges().isEmpty()) return;
-    for (Project* project : store.projectsInGroup(*folder))
-        if (!project->allChanges().isEmpty()) return store.focusGroupMember(*project, {});
+    for (Project* project : Groups::projectsInGroup(store, *folder))
+        if (!project->allChanges().isEmpty()) return Groups::focusGroupMember(store, *project, {});
 }
 
 std::optional<QString> neighbour(int offset, const AppStore& store) {
@@ -153,10 +158,10 @@ void toggleFolder(const ChangeRow& row, AppStore& store) {
 }
 
 void expandAll(AppStore& store) {
-    const auto folder = store.activeGroup();
+    const auto folder = Groups::activeGroup(store);
     store.groupFolded.set({});
     if (!folder) return;
-    for (Project* project : store.projectsInGroup(*folder)) project->changes.close({});
+    for (Project* project : Groups::projectsInGroup(store, *folder)) project->changes.close({});
 }
 
 // ---------------------------------------------------------------------------------------------------- Actions
@@ -169,7 +174,7 @@ void toggleInclusion(QList<ProjectChanges> all, AppStore& store) {
     QList<ProjectChanges> staged;
     for (const auto& [project, changes] : all)
         if (project->isStaging()) staged.append({project, changes});
-    if (!staged.isEmpty()) store.stageFiles(staged, !isAllIn);
+    if (!staged.isEmpty()) Staging::stageFiles(store, staged, !isAllIn);
     for (const auto& [project, changes] : all)
         if (!project->isStaging()) project->setIncluded(!isAllIn, changes);
 }
@@ -177,21 +182,21 @@ void toggleInclusion(QList<ProjectChanges> all, AppStore& store) {
 void confirmRollBack(const QList<ProjectChanges>& chosen, AppStore& store) {
     const auto all = each(chosen, rollable);
     if (all.isEmpty()) return store.showToast(say("Select changed files to roll back", "先选中要回滚的变更文件"));
-    if (all.size() == 1) return store.confirmRollBack(all.first().changes, *all.first().project);
+    if (all.size() == 1) return RollingBack::confirmRollBack(store, all.first().changes, *all.first().project);
     const QString title = say("Roll back %1 files in %2 repositories?", "回滚 %2 个仓库里的 %1 个文件？");
     const QString message = say("Their local changes will be discarded. %1 brings all of them back.", "这些文件的本地修改会被丢弃，可以用 %1 一次全部撤销。");
     confirm({.style = DialogRequest::Style::destructive,
              .symbol = "arrow.uturn.backward",
              .title = fill(title, countOf(all), int(all.size())),
-             .message = fill(message, store.undoKeys()),
+             .message = fill(message, Undo::undoKeys(store)),
              .confirmTitle = say("Roll Back", "回滚")},
-            all, &AppStore::rollBack, store);
+            all, &RollingBack::rollBack, store);
 }
 
 void confirmDeleteNewFiles(const QList<ProjectChanges>& chosen, AppStore& store) {
     const auto all = each(chosen, newFiles);
     if (all.isEmpty()) return store.showToast(say("Select new files to delete", "先选中要删除的新文件"));
-    if (all.size() == 1) return store.confirmDeleteNewFiles(all.first().changes, *all.first().project);
+    if (all.size() == 1) return DeletingFiles::confirmDeleteNewFiles(store, all.first().changes, *all.first().project);
     // A host has no Trash, so none is promised when one of them lies there.
     const bool isRemote = std::ranges::any_of(all, [](const ProjectChanges& group) { return group.project->url.isRemote(); });
     const QString title = isRemote ? say("Delete %1 new files in %2 repositories?", "删除 %2 个仓库里的 %1 个新文件？")
@@ -203,9 +208,9 @@ void confirmDeleteNewFiles(const QList<ProjectChanges>& chosen, AppStore& store)
     confirm({.style = DialogRequest::Style::destructive,
              .symbol = "trash",
              .title = fill(title, countOf(all), int(all.size())),
-             .message = fill(message, store.undoKeys()),
+             .message = fill(message, Undo::undoKeys(store)),
              .confirmTitle = isRemote ? say("Delete", "删除") : say("Move to Trash", "移到回收站")},
-            all, &AppStore::deleteNewFiles, store);
+            all, &DeletingFiles::deleteNewFiles, store);
 }
 
 }  // namespace qorv::Groups

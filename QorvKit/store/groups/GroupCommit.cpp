@@ -6,6 +6,7 @@
 #include "platform/text/text.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
 #include "store/committing/CommitProblems.h"
 #include "store/committing/Committing.h"
 #include "store/committing/Identity.h"
@@ -123,7 +124,7 @@ void reportProblems(AppStore& store, const QList<Problem>& problems, const QStri
     const Problem& first = problems.first();
     if (std::ranges::all_of(problems, [](const Problem& problem) { return Identity::isMissing(problem.error); })) {
         return Identity::ask(store, first.project->url, [&store, folder] {
-            if (store.activeGroup() == folder) commit(store);
+            if (Groups::activeGroup(store) == folder) commit(store);
         });
     }
     if (problems.size() == 1)
@@ -145,15 +146,15 @@ void reportProblems(AppStore& store, const QList<Problem>& problems, const QStri
 }  // namespace
 
 void commit(AppStore& store) {
-    const auto folder = store.activeGroup();
+    const auto folder = Groups::activeGroup(store);
     if (!folder || store.isGroupCommitting.peek()) return;
     const QString message = store.groupMessages.peek().value(*folder);
     if (trim(message).isEmpty()) {
         store.showToast(say("Write a commit message first", "先写提交说明"));
-        return store.revealChanges();
+        return Committing::revealChanges(store);
     }
     Members members;
-    for (Project* project : store.projectsInGroup(*folder))
+    for (Project* project : Groups::projectsInGroup(store, *folder))
         if (project->isTicking() || (!project->includedChanges().isEmpty() && !nothingToCommit(*project))) members.append(project->shared_from_this());
     if (members.isEmpty()) {
         return store.showToast(store.settings.changes.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
@@ -181,7 +182,7 @@ void commit(AppStore& store) {
 }
 
 void undoLast(AppStore& store) {
-    const Action undo = undos(store).value(store.activeGroup().value_or(QString()));
+    const Action undo = undos(store).value(Groups::activeGroup(store).value_or(QString()));
     undo ? undo() : store.showToast(say("No commit made here to undo", "没有可撤销的提交"));
 }
 

@@ -5,6 +5,7 @@
 #include "platform/text/text.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
 
 namespace qorv {
 
@@ -136,7 +137,7 @@ bool GroupShown::operator==(const GroupShown& other) const {
 GroupList::GroupList(AppStore& store, const QString& folder)
     : ListMaker(madeOf), folder(folder), store(store), present([this] {
           QList<std::shared_ptr<Project>> members;
-          for (Project* project : this->store.projectsInGroup(this->folder)) members.append(project->shared_from_this());
+          for (Project* project : Groups::projectsInGroup(this->store, this->folder)) members.append(project->shared_from_this());
           return members;
       }) {
     follow();

@@ -9,6 +9,8 @@
 #include "settings/ProjectSettings.h"
 #include "store/AddingProjects.h"
 #include "store/AppStore.h"
+#include "store/SavedProjects.h"
+#include "store/Viewing.h"
 #include "store/sync/Activity.h"
 
 namespace qorv::AddingOverSSH {
@@ -111,8 +113,8 @@ void addFound(AppStore& store, const SSHLocation& place, const Found& found) {
         }
         if (!first) first = project;
     }
-    store.select(*first);
-    store.saveProjects();
+    Viewing::select(store, *first);
+    SavedProjects::saveProjects(store);
     if (added == 0) return store.showToast(say("Already in the list", "已经在列表里了"));
     store.showToast(found.folder ? fill(added == 1 ? say("Added %1 repository in %2", "已添加 %2 里的 %1 个仓库")
                                                    : say("Added %1 repositories in %2", "已添加 %2 里的 %1 个仓库"), added, place.displayText())

@@ -5,6 +5,8 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/ResolvingConflicts.h"
+#include "store/Viewing.h"
 
 namespace qorv::Conflicts {
 
@@ -14,7 +16,7 @@ static QString named(const QStringList& paths) {
 }
 
 void markResolved(AppStore& store, const QStringList& paths, Project& project) {
-    if (paths.size() == 1) return store.markResolved(paths.first(), project);
+    if (paths.size() == 1) return ResolvingConflicts::markResolved(store, paths.first(), project);
     if (store.viewer->typed->save() == TextState::refused) return;
     spawn(store.shared_from_this(), [&store, paths, kept = project.shared_from_this()]() -> Task<> {
         const int withMarkers = co_await background([paths, repo = kept->url] { return Git::countWithMarkers(paths, repo); });
@@ -69,7 +71,7 @@ void settle(AppStore& store, const QStringList& paths, Project& project, std::op
             co_return store.showError(title, error);
         }
         kept->refresh();
-        if (side) store.updateViewer();
+        if (side) Viewing::updateViewer(store);
         store.showToast(fill(side ? say("Resolved %1", "已解决 %1") : say("Marked %1 as resolved", "已将 %1 标记为已解决"), name));
     });
 }

@@ -6,6 +6,8 @@
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Comparisons.h"
+#include "store/Viewing.h"
 #include "store/committing/Committing.h"
 #include "store/rewriting/HeadMoves.h"
 #include "store/sync/Activity.h"
@@ -23,8 +25,8 @@ void showConflictHelp(AppStore& store, const QString& title, const QString& next
         .confirmTitle = say("OK", "确定"),
         .onConfirm = [&store] {
             if (store.popup.peek() == Popup::gitGraph) store.closePopup(false);
-            store.endComparison();                 // which stands in place of that list
-            store.showTab(ProjectTab::changes);
+            Comparisons::endComparison(store);                 // which stands in place of that list
+            Viewing::showTab(store, ProjectTab::changes);
         },
     });
 }
@@ -59,8 +61,8 @@ void proceed(AppStore& store, Project& project) {
     if (!operation) return store.showToast(nothingInProgress());
     if (project.status.peek().conflictCount() > 0) return store.showToast(say("Resolve the conflicts first", "请先解决冲突"));
     if (*operation == RepoOperation::merge) {
-        if (&project != store.selectedProject()) store.select(project);
-        store.revealChanges();
+        if (&project != store.selectedProject()) Viewing::select(store, project);
+        Committing::revealChanges(store);
         return Committing::commit(store);
     }
     if (store.viewer->typed->save() == TextState::refused || Committing::lacksTypedText(store, project)) return;

@@ -5,6 +5,7 @@
 #include "model/CommitLog.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Comparisons.h"
 #include "store/assistant/Review.h"
 #include "store/branches/Branches.h"
 #include "store/branches/Checkout.h"
@@ -177,11 +178,11 @@ Menu commitMenu(AppStore& store, Project& project, const Commit& clicked, const 
 
 Menu compareSelected(AppStore& store, Project& project, const Commit& clicked, const CommitLog& log) {
     const auto& selected = log.selectedAll.peek();
-    const auto pair = selected.contains(clicked.hash) ? AppStore::selectedPair(selected, log.selectedCommits()) : std::nullopt;
+    const auto pair = selected.contains(clicked.hash) ? Comparisons::selectedPair(selected, log.selectedCommits()) : std::nullopt;
     if (!pair) return {};
     Items items(store, project);
     items.add(fill(say("Compare %1 with %2", "比较 %1 与 %2"), pair->first.hash.left(7), pair->second.hash.left(7)), true,
-              [pair](AppStore& store, Project& project) { store.compareCommits(pair->first, pair->second, project); });
+              [pair](AppStore& store, Project& project) { Comparisons::compareCommits(store, pair->first, pair->second, project); });
     items.separate();
     return items.take();
 }

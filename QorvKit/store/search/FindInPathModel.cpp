@@ -11,6 +11,7 @@
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 #include "store/ProjectNames.h"
+#include "store/Viewing.h"
 
 #include <algorithm>
 #include <climits>
@@ -256,7 +257,7 @@ void FindInPathModel::openSelected() {
     auto* project = kept->project(hit.projectID);
     if (!project) return;
     kept->closePopup(false);
-    kept->openFile(hit.path, *project, hit.line);
+    Viewing::openFile(*kept, hit.path, *project, hit.line);
     kept->viewer->focus();
 }
 

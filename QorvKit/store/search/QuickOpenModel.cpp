@@ -8,6 +8,9 @@
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
+#include "store/Comparisons.h"
+#include "store/Viewing.h"
 #include "store/stashes/Stashes.h"
 
 #include <limits>
@@ -180,7 +183,7 @@ void QuickOpenModel::show(QList<Item> next, int row) {
 
 QList<Item> QuickOpenModel::commandsMatching(const QString& text) const {
     QList<Item> found;
-    for (const auto& command : store.lock()->commands()) {
+    for (const auto& command : CommandKeys::commands(*store.lock())) {
         if (command.title.contains(text, Qt::CaseInsensitive)) found.append(command);
     }
     return found;
@@ -270,7 +273,7 @@ void QuickOpenModel::perform(const File& file, AppStore& store) {
     auto* project = store.project(file.projectID);
     if (!project) return;
     store.closePopup(false);
-    store.openFile(file.path, *project, parse(query.peek()).line);
+    Viewing::openFile(store, file.path, *project, parse(query.peek()).line);
     store.viewer->focus();
 }
 
@@ -284,11 +287,11 @@ void QuickOpenModel::perform(const AppCommand& command, AppStore& store) {
 // A comparison closes the popup itself, when there is such a commit.
 void QuickOpenModel::perform(const Ref& chosen, AppStore& store) {
     if (auto* project = store.selectedProject())
-        store.compare(chosen.ref.name, chosen.ref.shortName, chosen.ref.kind != GitRef::Kind::tag, *project);
+        Comparisons::compare(store, chosen.ref.name, chosen.ref.shortName, chosen.ref.kind != GitRef::Kind::tag, *project);
 }
 
 void QuickOpenModel::perform(const Revision& revision, AppStore& store) {
-    if (auto* project = store.selectedProject()) store.compare(revision.text, revision.text, false, *project);
+    if (auto* project = store.selectedProject()) Comparisons::compare(store, revision.text, revision.text, false, *project);
 }
 
 void QuickOpenModel::perform(const Stash& stash, AppStore& store) {

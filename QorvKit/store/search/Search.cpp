@@ -3,13 +3,14 @@
 #include "canvas/CodeCanvasView.h"
 #include "canvas/SelectedText.h"
 #include "model/ViewerModel.h"
+#include "store/AddingProjects.h"
 #include "store/AppStore.h"
 #include "store/search/FindInPathModel.h"
 
 namespace qorv {
 
 void Search::toggleQuickOpen(AppStore& store, QuickOpenModel::Scope scope) {
-    if (!store.selectedProject() && scope != QuickOpenModel::Scope::actions) return store.chooseProjectsToAdd();
+    if (!store.selectedProject() && scope != QuickOpenModel::Scope::actions) return AddingProjects::chooseProjectsToAdd(store);
     if (store.popup.peek() == Popup::quickOpen && store.quickOpen->scope.peek() == scope) return store.closePopup(true);
     store.quickOpen->open(scope);
     store.showPopup(Popup::quickOpen);

@@ -6,6 +6,8 @@
 #include "platform/files/prefs.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Comparisons.h"
+#include "store/Undo.h"
 #include "store/branches/FilesInTheWay.h"
 #include "store/rewriting/Operations.h"
 #include "store/sync/Activity.h"
@@ -17,7 +19,7 @@ namespace {
 
 void endComparison(AppStore& store, Project& project, const StashEntry& entry) {
     const auto& comparison = project.comparison.peek();
-    if (comparison && comparison->stash && comparison->stash->hash == entry.hash) store.endComparison(&project);
+    if (comparison && comparison->stash && comparison->stash->hash == entry.hash) Comparisons::endComparison(store, &project);
 }
 
 void stash(AppStore& store, Project& project, const QString& message, bool includesNew) {
@@ -27,7 +29,7 @@ void stash(AppStore& store, Project& project, const QString& message, bool inclu
         if (!stashed) co_return store.showError(say("Could not stash", "无法贮藏"), *stashed.problem);
         if (!*stashed) co_return store.showToast(say("Nothing to stash · only new files changed", "没有可贮藏的改动 · 只有新文件"));
         const StashEntry entry = **stashed;
-        store.tellUndoable({.parts = {},
+        Undo::tellUndoable(store, {.parts = {},
                             .summary = fill(say("Stashed · %1", "已贮藏 · %1"), entry.shortMessage()),
                             .takeBack = [=, &store] { return apply(store, *kept, entry, true); },
                             .repository = kept->url});
@@ -131,7 +133,7 @@ void confirmDrop(AppStore& store, Project& project, const StashEntry& entry) {
 
 void show(AppStore& store, Project& project, const StashEntry& entry) {
     const QString title = fill("stash@{%1}", entry.index);
-    store.startComparison({.target = entry.base,
+    Comparisons::startComparison(store, {.target = entry.base,
                            .title = title,
                            .base = entry.base,
                            .other = Comparison::End{.target = entry.hash, .title = title, .hash = entry.hash},

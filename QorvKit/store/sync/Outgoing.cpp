@@ -3,6 +3,7 @@
 #include "model/CommitLog.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Viewing.h"
 
 namespace qorv::Outgoing {
 
@@ -44,7 +45,7 @@ DialogRequest::FileItems summary(const Git::PushPlan& plan, const QList<FileChan
 
 void showInLog(AppStore& store, Project& project, const Git::PushPlan& plan) {
     if (store.popup.peek()) store.closePopup(false);
-    if (store.selectedProject() != &project) store.select(project);
+    if (store.selectedProject() != &project) Viewing::select(store, project);
     const QString heading = plan.outgoing == 1 ? fill(say("1 commit to push to %1", "要推送到 %1 的 1 个提交"), plan.targetName())
                                                : fill(say("%1 commits to push to %2", "要推送到 %2 的 %1 个提交"), plan.outgoing, plan.targetName());
     LogQuery query{.refs = {plan.head()}};         // the whole branch, when the remote has nothing of it
@@ -61,7 +62,7 @@ void showInLog(AppStore& store, Project& project, const Git::PushPlan& plan) {
     project.browsedPath.set({});
     project.tab.set(ProjectTab::log);
     project.selectedCommitFileID.set({});
-    project.log.show(query, int(hashes.size()) + 1, weakly(store.shared_from_this(), [&store, &project] { store.loadCommitDetails(project); }));
+    project.log.show(query, int(hashes.size()) + 1, weakly(store.shared_from_this(), [&store, &project] { Viewing::loadCommitDetails(store, project); }));
     project.log.selected.set(plan.commits.isEmpty() ? std::nullopt : std::optional(plan.commits.first().hash));
     project.log.selectedAll.set(hashes);
     store.focusList();

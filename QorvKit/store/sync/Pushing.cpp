@@ -7,6 +7,7 @@
 #include "platform/text/language.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
 #include "store/branches/RemotesEditor.h"
 #include "store/committing/Committing.h"
 #include "store/sync/Activity.h"
@@ -242,9 +243,9 @@ void push(AppStore& store, Project& project, bool confirm) {
 }
 
 void commitAndPush(AppStore& store) {
-    if (const auto group = store.activeGroup()) {
+    if (const auto group = Groups::activeGroup(store)) {
         const auto commitOnly = [&store, group] {
-            if (store.activeGroup() == group) Committing::commit(store);           // else somebody has gone on to other repositories
+            if (Groups::activeGroup(store) == group) Committing::commit(store);           // else somebody has gone on to other repositories
         };
         return store.showToast(say("The repositories of a group are pushed one by one", "分组中的仓库需要逐个推送"),
                                ToastAction{say("Commit Only", "仅提交"), commitOnly});

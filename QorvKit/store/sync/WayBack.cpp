@@ -5,6 +5,7 @@
 #include "platform/text/language.h"
 #include "remote/SSHError.h"
 #include "store/AppStore.h"
+#include "store/Undo.h"
 #include "store/sync/Activity.h"
 
 namespace qorv::Activity {
@@ -37,8 +38,8 @@ Task<> takeBack(AppStore& store, std::shared_ptr<Project> project, QString messa
         if (back.then) back.then();
         co_return;
     }
-    if (mayPass) store.pushUndo(itemOf(store, project, message, back));
-    const QString again = fill(say("%1 tries it again.", "按 %1 可以再试一次。"), store.undoKeys());
+    if (mayPass) Undo::pushUndo(store, itemOf(store, project, message, back));
+    const QString again = fill(say("%1 tries it again.", "按 %1 可以再试一次。"), Undo::undoKeys(store));
     store.showError(back.failure.isEmpty() ? say("Could not undo", "无法撤销") : back.failure, *problem,
                     mayPass && !back.isOnServer ? std::optional(again) : advice(*problem));
 }
@@ -55,7 +56,7 @@ UndoItem itemOf(AppStore& store, const std::shared_ptr<Project>& project, const 
 }  // namespace
 
 void tellUndoable(AppStore& store, Project& project, const QString& message, const WayBack& back) {
-    store.tellUndoable(itemOf(store, project.shared_from_this(), message, back));
+    Undo::tellUndoable(store, itemOf(store, project.shared_from_this(), message, back));
 }
 
 }  // namespace qorv::Activity

@@ -6,7 +6,7 @@
 //         .done = fill(say("Restored the tag %1", "已恢复标签 %1"), tag),
 //     });
 //
-// It may come hours later: `run` looks whether it still fits. What is no single engine function goes to `AppStore::tellUndoable`.
+// It may come hours later: `run` looks whether it still fits. What is no single engine function goes to `Undo::tellUndoable`.
 
 #pragma once
 

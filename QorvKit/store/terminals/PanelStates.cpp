@@ -4,6 +4,8 @@
 #include "platform/files/paths.h"
 #include "settings/RegionSettings.h"
 #include "store/AppStore.h"
+#include "store/Regions.h"
+#include "store/Viewing.h"
 #include "store/terminals/TerminalManager.h"
 #include "terminal/TerminalView.h"
 
@@ -47,7 +49,7 @@ void TerminalManager::toggle() {
     if (edition() == Edition::appStore || !project) return;
     restorePendingTabs(*project);
     auto* tab = shownSession(project);
-    if (isVisible.peek() && tab && focusedID.peek() == tab->id) return window->hideTerminal();
+    if (isVisible.peek() && tab && focusedID.peek() == tab->id) return Regions::hideTerminal(*window);
     view::animate(regionMotion, [&] {
         isVisible.set(true);
         if (tab) giveKeyboard(*tab);
@@ -81,7 +83,7 @@ void TerminalManager::hide() {
     if (isMaximized.peek()) restore(false);
     view::animate(regionMotion, [this] { isVisible.set(false); });
     for (const auto& tab : sessions.peek()) tab->wantsFocus = false;
-    if (const auto window = store.lock(); window && hadKeyboard) window->focusFirstVisibleRegion();
+    if (const auto window = store.lock(); window && hadKeyboard) Regions::focusFirstVisibleRegion(*window);
 }
 
 // ---------------------------------------------------------------------------------------------------- Maximizing
@@ -112,7 +114,7 @@ void TerminalManager::restore(bool animated) {
     if (!isMaximized.peek() || !window) return;
     auto* selected = sessionNamed(selectedID.peek());
     auto* owner = selected && selected->projectID ? window->project(*selected->projectID) : nullptr;
-    if (owner && owner != window->selectedProject()) window->select(*owner);
+    if (owner && owner != window->selectedProject()) Viewing::select(*window, *owner);
     else if (selected && !selected->projectID) homeTabProjectID.set(window->selectedProjectID.peek());
 
     if (!animated) return isMaximized.set(false);

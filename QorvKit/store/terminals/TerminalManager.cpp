@@ -11,6 +11,8 @@
 #include "remote/SSHLocation.h"
 #include "settings/TerminalSettings.h"
 #include "store/AppStore.h"
+#include "store/Regions.h"
+#include "store/Viewing.h"
 #include "store/terminals/RunningPrograms.h"
 #include "terminal/TerminalView.h"
 
@@ -146,7 +148,7 @@ void TerminalManager::giveKeyboard(TerminalSession& tab) {
 void TerminalManager::activate(TerminalSession& tab) {
     const auto window = store.lock();
     auto* project = window && tab.projectID ? window->project(*tab.projectID) : nullptr;
-    if (!isMaximized.peek() && project && project != window->selectedProject()) window->select(*project);
+    if (!isMaximized.peek() && project && project != window->selectedProject()) Viewing::select(*window, *project);
     giveKeyboard(tab);
 }
 
@@ -228,7 +230,7 @@ void TerminalManager::showInstead(qsizetype row, bool hadKeyboard) {
         selectedID.set(next->id);
         if (hadKeyboard) giveKeyboard(*next);
     } else if (const auto window = store.lock(); window && hadKeyboard) {
-        window->focusFirstVisibleRegion();
+        Regions::focusFirstVisibleRegion(*window);
     }
 }
 
@@ -237,8 +239,8 @@ void TerminalManager::leavePanel(bool hadKeyboard) {
     isVisible.set(false);
     const auto window = store.lock();
     if (!window) return;
-    window->ensureVisibleRegion();
-    if (hadKeyboard) window->focusFirstVisibleRegion();
+    Regions::ensureVisibleRegion(*window);
+    if (hadKeyboard) Regions::focusFirstVisibleRegion(*window);
 }
 
 void TerminalManager::removeProject(const Project& project) {

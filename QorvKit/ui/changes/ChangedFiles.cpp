@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
+#include "store/History.h"
 #include "store/HistoryFilters.h"
 #include "ui/changes/ChangeRowView.h"
 #include "ui/changes/FileItems.h"
@@ -115,7 +116,7 @@ Menu ChangedFiles::menu(const ChangeRow& row) const {
         bool hasHistory = !inConflict && change->kind != Kind::untracked && !isNotCommitted(change->path, *project);
         if (hasHistory) {
             menu.push_back({.title = say("Show History", "查看历史"),
-                            .run = [this, path = change->path] { store->showHistoryOfFile(path, *project); }});
+                            .run = [this, path = change->path] { History::showHistoryOfFile(*store, path, *project); }});
         }
     }
     if (actions) append(menu, actions(row));

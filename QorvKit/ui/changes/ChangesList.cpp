@@ -8,7 +8,14 @@
 #include "settings/RegionSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
+#include "store/ChangeTargets.h"
+#include "store/CommandKeys.h"
 #include "store/ComparingShown.h"
+#include "store/DeletingFiles.h"
+#include "store/IgnoringFiles.h"
+#include "store/ResolvingConflicts.h"
+#include "store/RollingBack.h"
+#include "store/Viewing.h"
 #include "store/committing/CommitProblems.h"
 #include "store/rewriting/Conflicts.h"
 #include "ui/changes/ChangedFiles.h"
@@ -45,24 +52,24 @@ View ChangesList::files() {
         .list = &project->changes,
         .selection = &Project::selectedChangeID,
         .whenEmpty = emptyState(),
-        .onSelect = [this] { store->followSelectedChange(*project); },
+        .onSelect = [this] { Viewing::followSelectedChange(*store, *project); },
         .onShow = [this](const ChangeRow& row) {
             if (const auto* change = row.file()) compareShown(*change, *project, *store);
         },
         .multiSelection = project->selectedChangeIDs,
         .inclusion = [this](const ChangeRow& row) { return project->changes.shown->inclusion(row); },
-        .onToggleInclusion = [this](const ChangeRow& row) { store->toggleIncluded(row, *project); },
+        .onToggleInclusion = [this](const ChangeRow& row) { toggleIncluded(*store, row, *project); },
         .onKey = [this](const InputEvent& event) { return handleKey(event); },
         .actions = [this](const ChangeRow& row) { return actions(row); },
-        .dragURLs = [this](const ChangeRow& row) { return project->existingFiles(store->actionChanges(row, *project)); },
+        .dragURLs = [this](const ChangeRow& row) { return project->existingFiles(actionChanges(row, *project)); },
     };
 }
 
 bool ChangesList::handleKey(const InputEvent& event) const {
     switch (event.key) {
-        case Key::Space: store->toggleIncluded(*project); return true;
+        case Key::Space: toggleIncluded(*store, *project); return true;
         case Key::Backspace:
-        case Key::Delete: store->deleteSelectedNewFiles(); return true;
+        case Key::Delete: DeletingFiles::deleteSelectedNewFiles(*store); return true;
         default: return false;
     }
 }
@@ -72,7 +79,7 @@ bool ChangesList::handleKey(const InputEvent& event) const {
 Menu ChangesList::actions(const ChangeRow& row) const {
     const auto* change = row.file();
     AppStore& owner = *store;
-    const auto chosen = owner.actionChanges(row, *project);
+    const auto chosen = actionChanges(row, *project);
     QStringList conflicts;
     for (const FileChange& file : chosen) {
         if (file.kind == FileChange::Kind::conflicted) conflicts.append(file.path);
@@ -83,12 +90,12 @@ Menu ChangesList::actions(const ChangeRow& row) const {
     const auto add = [&](const QList<FileChange>& changes, const QString& one, const QString& several, auto action) {
         if (changes.isEmpty()) return;
         menu.push_back({.title = changes.size() == 1 ? one : fill(several, int(changes.size())),
-                        .run = [=, &owner, project = project] { (owner.*action)(changes, *project); }});
+                        .run = [=, &owner, project = project] { action(owner, changes, *project); }});
     };
-    add(rollable(chosen), say("Rollback…", "回滚…"), say("Rollback %1 Files…", "回滚 %1 个文件…"), &AppStore::confirmRollBack);
-    add(newFiles(chosen), say("Delete…", "删除…"), say("Delete %1 Files…", "删除 %1 个文件…"), &AppStore::confirmDeleteNewFiles);
+    add(rollable(chosen), say("Rollback…", "回滚…"), say("Rollback %1 Files…", "回滚 %1 个文件…"), &RollingBack::confirmRollBack);
+    add(newFiles(chosen), say("Delete…", "删除…"), say("Delete %1 Files…", "删除 %1 个文件…"), &DeletingFiles::confirmDeleteNewFiles);
     menu.push_back(MenuItem::separator());
-    owner.addIgnoreItems(menu, owner.ignoreTargets(row, *project), *project);
+    IgnoringFiles::addIgnoreItems(owner, menu, ignoreTargets(row, *project), *project);
     return menu;
 }
 
@@ -100,7 +107,7 @@ Menu ChangesList::conflictItems(const QStringList& paths) const {
     };
     const auto take = [&](ConflictSide side, const QString& title) {
         return item(title, [=, &owner, project = project] {
-            paths.size() == 1 ? owner.takeSide(side, paths.first(), *project) : Conflicts::takeSide(owner, side, paths, *project);
+            paths.size() == 1 ? ResolvingConflicts::takeSide(owner, side, paths.first(), *project) : Conflicts::takeSide(owner, side, paths, *project);
         });
     };
     return {
@@ -116,7 +123,7 @@ Menu ChangesList::conflictItems(const QStringList& paths) const {
 View ChangesList::emptyState() const {
     if (const auto& error = *project->errorMessage) return UnreadableState(*error, project->url);
     if (!project->hasLoaded) return Spacer();
-    const QString log = shownKeys(store->shortcutLabel("view.log"));
+    const QString log = shownKeys(CommandKeys::shortcutLabel(*store, "view.log"));
     const QString hint = log.isEmpty() ? say("Nothing to compare.", "没有改动。")
                                        : fill(say("Nothing to compare. Press %1 to browse history.", "没有改动。按 %1 查看提交历史。"), log);
     return EmptyListState("checkmark.seal", say("Working tree clean", "工作区很干净"), hint);

@@ -7,6 +7,8 @@
 #include "platform/windows/menu.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
+#include "store/committing/Amending.h"
 #include "store/committing/CommitProblems.h"
 #include "store/committing/Committing.h"
 #include "store/sync/Pushing.h"
@@ -174,7 +176,7 @@ View CommitPanel::messageBox() {
     View box = VStack({.spacing = 0}, {
         View(editor).expand().padding({.left = 4, .top = 5, .right = 4}),
         buttons().padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
-    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { store->revealChanges(); }).label({});
+    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { Committing::revealChanges(*store); }).label({});
     return across ? box.expand() : box.frame({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
 }
 
@@ -186,7 +188,7 @@ View CommitPanel::buttons() const {
             .project = project,
             .action = [this] { Committing::commit(*store); },
             .pushAlso = [kept = &*store] { Pushing::commitAndPush(*kept); },
-            .pushKeys = shownKeys(store->shortcutLabel("git.commitPush")),
+            .pushKeys = shownKeys(CommandKeys::shortcutLabel(*store, "git.commitPush")),
             .showsKeys = showsKeys,
         })});
     };
@@ -202,7 +204,7 @@ View CommitPanel::amendSwitch() const {
         .isOn = project->messageBox.amends(),
         .size = 11.5,
         .color = chrome().textSecondary,
-        .action = [this] { store->setAmend(!project->messageBox.amends(), project.get()); },
+        .action = [this] { Amending::setAmend(*store, !project->messageBox.amends(), project.get()); },
     }.rigid().padding({.left = 4}).toolTip(say("Replace the last commit with this one: its changes plus the ticked files, with this message",
                                                "用这次提交替换上一次提交：保留它的改动，加上勾选的文件，并使用这里的提交说明"));
 }

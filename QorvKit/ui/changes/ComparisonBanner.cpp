@@ -3,6 +3,7 @@
 #include "model/ChangeList.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Comparisons.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/ComparisonCountPills.h"
 #include "ui/controls/BannerCard.h"
@@ -31,7 +32,7 @@ View ComparisonBanner::body() {
     ComparisonCountPills pills{
         .sides = titles.value_or(Project::CompareTitles()),
         .counts = counts.value_or(CompareCounts()),
-        .onPick = [this](bool newer) { store->showComparisonCommits(newer, *project); },
+        .onPick = [this](bool newer) { Comparisons::showComparisonCommits(*store, newer, *project); },
     };
     // An empty list tells it in the place of its files.
     const auto& problem = *project->compareError;
@@ -40,7 +41,7 @@ View ComparisonBanner::body() {
                            Text(headline(comparison)).elide(Qt::ElideMiddle),
                            {Text(explanation(comparison)).lines(2), warning, titles && counts ? pills.padding({.top = 3}) : nothing},
                            say("Stop comparing · back to the local changes", "退出比较 · 回到本地变更"),
-                           [this] { store->endComparison(project.get()); });
+                           [this] { Comparisons::endComparison(*store, project.get()); });
     QString hashes = comparison.base + (comparison.other ? '\n' + comparison.other->hash : QString());
     return bannerCard(head, c.selection).toolTip(hashes);
 }

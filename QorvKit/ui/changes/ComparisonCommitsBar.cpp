@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Comparisons.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/ComparisonCountPills.h"
 #include "ui/controls/BannerCard.h"
@@ -22,7 +23,7 @@ View ComparisonCommitsBar::body() {
         .counts = counts.value_or(CompareCounts()),
         .picked = range.newerSide,
         .onPick = [this](bool newer) {
-            if (newer != range.newerSide) store->showComparisonCommits(newer, *project);
+            if (newer != range.newerSide) Comparisons::showComparisonCommits(*store, newer, *project);
         },
     };
     View head = HStack({.spacing = 6}, {
@@ -32,7 +33,7 @@ View ComparisonCommitsBar::body() {
         CloseButton{.help = say("Back to the whole Log", "回到完整历史"),
                     .size = 8,
                     .padding = 3,
-                    .action = [this] { store->clearLogRange(*project); }},
+                    .action = [this] { Comparisons::clearLogRange(*store, *project); }},
     }).color(c.accent);
     return bannerCard(VStack({.spacing = 5, .align = Align::Left}, {head, titles && counts ? View(pills) : nothing}), c.selection,
                       {.above = 6});

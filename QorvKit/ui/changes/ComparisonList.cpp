@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/ComparedFiles.h"
 #include "ui/changes/ChangedFiles.h"
 #include "ui/changes/ComparisonBanner.h"
 #include "ui/changes/OperationBanner.h"
@@ -31,7 +32,7 @@ View ComparisonList::files() {
         .list = &project->compared,
         .selection = &Project::compareSelectedID,
         .whenEmpty = emptyState(),
-        .onSelect = [this] { store->showSelectedComparisonFile(*project); },
+        .onSelect = [this] { ComparedFiles::showSelectedComparisonFile(*store, *project); },
         // Files of the working tree, as long as that is one of the two sides.
         .dragURLs = [this](const ChangeRow& row) {
             const auto& comparison = project->comparison.peek();

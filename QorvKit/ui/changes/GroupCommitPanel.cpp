@@ -7,6 +7,7 @@
 #include "platform/text/text.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
+#include "store/committing/Committing.h"
 #include "store/groups/GroupCommit.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/CommitMessageEditor.h"
@@ -137,7 +138,7 @@ View GroupCommitPanel::messageBox() {
             View(StopCommitButton{.projects = members}),
             View(GroupCommitButton{.members = members, .hasMessage = hasMessage}),
         }).padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
-    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { store->revealChanges(); })
+    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { Committing::revealChanges(*store); })
         .frame({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
 }
 

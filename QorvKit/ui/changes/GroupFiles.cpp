@@ -6,7 +6,9 @@
 #include "platform/text/text.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
+#include "store/History.h"
 #include "store/HistoryFilters.h"
+#include "store/Viewing.h"
 #include "store/groups/GroupChanges.h"
 #include "ui/changes/ChangeRowView.h"
 #include "ui/changes/FileItems.h"
@@ -161,8 +163,8 @@ Menu GroupFiles::fileMenu(const ChangeRow& row, const Menu& actions) const {
     using Kind = FileChange::Kind;
     if (change.kind != Kind::added && change.kind != Kind::untracked && change.kind != Kind::conflicted) {
         menu.push_back({.title = say("Show History", "查看历史"), .run = [this, path = change.path, kept = project->shared_from_this()] {
-                            store->select(*kept);
-                            store->showHistoryOfFile(path, *kept);
+                            Viewing::select(*store, *kept);
+                            History::showHistoryOfFile(*store, path, *kept);
                         }});
     }
     menu.push_back(MenuItem::separator());
@@ -180,7 +182,7 @@ Menu GroupFiles::folderMenu(const ChangeRow& row, const Menu& actions) const {
     if (!project) return menu;
     menu.push_back(MenuItem::separator());
     menu.push_back({.title = say("Show in Its Own List", "在它自己的列表中查看"),
-                    .run = [this, kept = project->shared_from_this()] { store->select(*kept); }});
+                    .run = [this, kept = project->shared_from_this()] { Viewing::select(*store, *kept); }});
     if (!project->url.isRemote())
         menu.push_back({.title = say("Show in File Manager", "在文件管理器中显示"), .run = [path = project->url.path()] { showInFileManager({path}); }});
     return menu;

@@ -5,6 +5,8 @@
 #include "settings/ChangesSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
+#include "store/Regions.h"
 #include "store/groups/GroupChanges.h"
 #include "store/groups/GroupList.h"
 #include "themes/ChromeColors.h"
@@ -31,7 +33,7 @@ struct GroupRollbackButton : Component {
     View body() {
         return IconButton{
             .symbol = "arrow.uturn.backward",
-            .help = store->titleWithShortcut(say("Rollback…", "回滚…"), "git.rollback"),
+            .help = CommandKeys::titleWithShortcut(*store, say("Rollback…", "回滚…"), "git.rollback"),
             .isEnabled = canRollBack(store->groupSelectedIDs, store->groupSelection, store->groupList->listed().open),
             .action = [this] { Groups::confirmRollBack(Groups::selectedChanges(*store), *store); },
         };
@@ -57,14 +59,14 @@ View GroupPanel::body() {
 View GroupPanel::header() const {
     View row = FirstThatFits(Qt::Horizontal, {buttons(true), buttons(false)})
         .expandWidth(Align::Left).padding(8, 0).frame({.height = store->titlebarHeight}).clip();
-    return row.background(store->reachesWindowTop(Region::list) ? View(WindowDragArea{}) : nothing);
+    return row.background(Regions::reachesWindowTop(*store, Region::list) ? View(WindowDragArea{}) : nothing);
 }
 
 View GroupPanel::buttons(bool all) const {
     return HStack({.spacing = 4}, {
         TabButton{.title = say("Changes", "变更"),
                   .count = store->groupList->listed().count(),
-                  .shortcut = store->shortcutLabel("view.changes"),
+                  .shortcut = CommandKeys::shortcutLabel(*store, "view.changes"),
                   .isSelected = true,
                   .action = [this] { store->focusList(); }},
         Text(shownPath(lastName(folder))).font(pt(11.5)).color(chrome().textTertiary).elide(Qt::ElideMiddle).toolTip(shownPath(folder)),
@@ -72,7 +74,7 @@ View GroupPanel::buttons(bool all) const {
         all ? View(GroupRollbackButton{}) : nothing,
         CommandButton{.command = "git.refresh"},
         all ? View(CommandButton{.command = "view.flat", .symbol = store->settings.changes.flatList ? "list.bullet" : "list.bullet.indent"}) : nothing,
-        store->isTopTrailingRegion(Region::list) ? View(LayoutSwitches{}) : nothing,
+        Regions::isTopTrailingRegion(*store, Region::list) ? View(LayoutSwitches{}) : nothing,
     });
 }
 

@@ -3,6 +3,7 @@
 #include "platform/text/dates.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Comparisons.h"
 #include "store/stashes/Stashes.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/BannerButton.h"
@@ -23,7 +24,7 @@ View StashBanner::body() {
     auto& c = chrome();
     View head = bannerHead(Symbol("tray.full", pt(10.5), Semibold).color(c.accent), Text(entry.shortMessage()), {Text(place(entry)).lines(1)},
                            say("Close · back to the local changes", "关闭 · 回到本地变更"),
-                           [this] { store->endComparison(project.get()); });
+                           [this] { Comparisons::endComparison(*store, project.get()); });
     return bannerCard(VStack({.spacing = 7, .align = Align::Left}, {head, buttons()}), c.selection).toolTip(fill("stash@{%1} %2", entry.index, entry.hash));
 }
 

@@ -1,6 +1,7 @@
 #include "ui/controls/CommandButton.h"
 
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 #include "ui/controls/IconButton.h"
 
 namespace qorv {
@@ -12,7 +13,7 @@ View CommandButton::body() {
     if (!found || !found->action) return nothing;
     return IconButton{
         .symbol = symbol.isEmpty() ? found->symbol : symbol,
-        .help = store->titleWithShortcut(found->title, command),
+        .help = CommandKeys::titleWithShortcut(*store, found->title, command),
         .isOn = isOn,
         .size = size,
         .action = found->action,

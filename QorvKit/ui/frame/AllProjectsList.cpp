@@ -4,7 +4,10 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
 #include "store/ProjectNames.h"
+#include "store/SidebarTree.h"
+#include "store/Viewing.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"
 #include "ui/controls/PickList.h"
@@ -36,18 +39,18 @@ QList<AllProjectsList::Entry> AllProjectsList::entries() const {
 
     // A search shows what it finds wherever that stands, else the list is folded like the sidebar.
     QString searched = trimBlanks(*query).toString();
-    auto lines = store->sidebarLines();
+    auto lines = SidebarTree::sidebarLines(*store);
     if (!searched.isEmpty()) {
         QStringList keys;
         for (const auto& project : all) keys += project->key;
-        lines = ProjectTree::sidebarLines(store->sidebarRows(store->projectIndices(searched)), keys, groups, {});
+        lines = ProjectTree::sidebarLines(SidebarTree::sidebarRows(*store, SidebarTree::projectIndices(*store, searched)), keys, groups, {});
     }
 
     auto entry = [&](const ProjectTree::Line& line) -> Entry {
         if (auto* group = std::get_if<ProjectTree::Group>(&line)) {
             const QString& folder = groups[group->index];
             return {.id = "group:" + folder, .group = folder, .title = shownPath(lastName(folder)),
-                    .members = store->withNestedProjects(group->members)};
+                    .members = SidebarTree::withNestedProjects(*store, group->members)};
         }
         auto& row = std::get<ProjectTree::Row>(line);
         Project* project = all[row.index].get();
@@ -57,7 +60,7 @@ QList<AllProjectsList::Entry> AllProjectsList::entries() const {
                                    : shownName(*project, *store);
         return {.id = project->id.toString(), .project = project, .title = shownPath(title), .depth = row.depth};
     };
-    auto sections = store->splitSetAside(lines);
+    auto sections = SidebarTree::splitSetAside(*store, lines);
     QList<Entry> entries;
     for (const auto& line : sections.main) entries += entry(line);
     if (!sections.aside.isEmpty()) entries += Entry{.id = "heading"};
@@ -82,7 +85,7 @@ void AllProjectsList::openPicked() {
 }
 
 void AllProjectsList::open(const Entry& entry) {
-    entry.project ? store->select(*entry.project) : store->openGroup(entry.group);
+    entry.project ? Viewing::select(*store, *entry.project) : Groups::openGroup(*store, entry.group);
     close();
 }
 
@@ -134,7 +137,7 @@ View AllProjectsList::row(const Entry& entry) {
     }) : Text(repositoriesText(entry.members)).lines(1);
     int changes = changeCount(project ? QList{project} : entry.members);
 
-    auto activeGroup = store->activeGroup();
+    auto activeGroup = Groups::activeGroup(*store);
     bool isCurrent = project ? *store->selectedProjectID == project->id && !activeGroup : activeGroup == entry.group;
     QColor ground = isCurrent ? c.selection : QColor(Qt::transparent);
     return HStack({

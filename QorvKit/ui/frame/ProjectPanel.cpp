@@ -5,6 +5,11 @@
 #include "settings/ChangesSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
+#include "store/ChangeTargets.h"
+#include "store/CommandKeys.h"
+#include "store/Regions.h"
+#include "store/RollingBack.h"
+#include "store/Viewing.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/ChangesList.h"
 #include "ui/changes/ComparisonList.h"
@@ -42,9 +47,9 @@ struct RollbackButton : Component {
     View body() {
         return IconButton{
             .symbol = "arrow.uturn.backward",
-            .help = store->titleWithShortcut(say("Rollback…", "回滚…"), "git.rollback"),
+            .help = CommandKeys::titleWithShortcut(*store, say("Rollback…", "回滚…"), "git.rollback"),
             .isEnabled = canRollBack(project->selectedChangeIDs, project->selectedChangeID, project->changes.listed().open),
-            .action = [this] { store->confirmRollBack(rollable(store->selectedChanges(*project)), *project); },
+            .action = [this] { RollingBack::confirmRollBack(*store, rollable(selectedChanges(*project)), *project); },
         };
     }
 };
@@ -56,7 +61,7 @@ struct RollbackButton : Component {
 View ProjectPanel::header() const {
     View row = FirstThatFits(Qt::Horizontal, {buttons(Buttons::All), buttons(Buttons::Refresh), buttons(Buttons::Tabs)})
         .expandWidth(Align::Left).padding(8, 0).frame({.height = store->titlebarHeight}).clip();
-    return row.background(store->reachesWindowTop(Region::list) ? View(WindowDragArea{}) : nothing);
+    return row.background(Regions::reachesWindowTop(*store, Region::list) ? View(WindowDragArea{}) : nothing);
 }
 
 View ProjectPanel::buttons(Buttons shown) const {
@@ -68,7 +73,7 @@ View ProjectPanel::buttons(Buttons shown) const {
         shown >= Buttons::Refresh ? refreshButton() : nothing,
         all && project->tab == ProjectTab::changes ? View(CommandButton{.command = "git.stashes"}) : nothing,
         all ? View(CommandButton{.command = "view.flat", .symbol = store->settings.changes.flatList ? "list.bullet" : "list.bullet.indent"}) : nothing,
-        store->isTopTrailingRegion(Region::list) ? View(LayoutSwitches{}) : nothing,
+        Regions::isTopTrailingRegion(*store, Region::list) ? View(LayoutSwitches{}) : nothing,
     });
 }
 
@@ -77,9 +82,9 @@ View ProjectPanel::tabs() const {
         return TabButton{
             .title = title,
             .count = count,
-            .shortcut = store->shortcutLabel(command),
+            .shortcut = CommandKeys::shortcutLabel(*store, command),
             .isSelected = project->tab == tab,
-            .action = [this, tab] { store->showTab(tab); },
+            .action = [this, tab] { Viewing::showTab(*store, tab); },
         };
     };
     auto changes = project->comparison ? project->compared.listed().of.changes().size() : project->status->changes.size();

@@ -3,6 +3,9 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
+#include "store/SidebarTree.h"
+#include "store/Tabs.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/IconButton.h"
 #include "ui/controls/PlainButton.h"
@@ -33,12 +36,12 @@ TabDrop tabDrop(QPointF point, const QList<TopTab>& shown, const TabFrames& fram
 
 View ProjectTabBar::body() {
     auto& c = chrome();
-    const auto all = store->topTabs();
-    const auto shown = store->visibleTopTabs();
+    const auto all = Tabs::topTabs(*store);
+    const auto shown = Tabs::visibleTopTabs(*store);
     QList<TopTab> aside;
     std::ranges::copy_if(all, std::back_inserter(aside), &TopTab::aside);
     auto* selected = store->selectedProject();
-    auto active = store->activeGroup() ? store->activeGroup() : selected ? store->tabKey(*selected) : std::nullopt;
+    auto active = Groups::activeGroup(*store) ? Groups::activeGroup(*store) : selected ? Tabs::tabKey(*store, *selected) : std::nullopt;
 
     auto drop = *dragged ? tabDrop((*dragged)->point, shown, *frames) : TabDrop();
     View mark = drop.mark ? Fill(c.accent, 1).frame({2, len(20)}).offset(*drop.mark - 1, 0).clickThrough() : nothing;
@@ -78,9 +81,9 @@ void ProjectTabBar::drag(const TopTab& tab, const Drag& drag) {
     }
     dragged = std::nullopt;
     if (drag.state == Drag::Cancelled) return;
-    auto drop = tabDrop(drag.place, store->visibleTopTabs(), *frames);
-    if (tab.aside != drop.onLessUsed) store->setAside(tab.key, drop.onLessUsed);
-    if (!drop.onLessUsed) store->moveProjects(tab.roots, drop.before);
+    auto drop = tabDrop(drag.place, Tabs::visibleTopTabs(*store), *frames);
+    if (tab.aside != drop.onLessUsed) SidebarTree::setAside(*store, tab.key, drop.onLessUsed);
+    if (!drop.onLessUsed) SidebarTree::moveProjects(*store, tab.roots, drop.before);
 }
 
 // Also shown, empty, as soon as a tab is dragged: it may be let go here.
@@ -93,10 +96,10 @@ View ProjectTabBar::lessUsedMenu(const QList<TopTab>& aside, bool isTarget) {
         int count = changeCount(tab.projects);
         changes += count;
         menu.push_back({.title = tabTitle(tab, *store) + (count == 0 ? QString() : "    " + QString::number(count)),
-                        .run = item([key = tab.key](AppStore& store) { store.selectTab(key); })});
+                        .run = item([key = tab.key](AppStore& store) { Tabs::selectTab(store, key); })});
     }
     menu.push_back(MenuItem::separator());
-    menu.push_back({.title = say("Move All Out of Less Used", "全部移出不常用"), .run = item(&AppStore::clearSetAside)});
+    menu.push_back({.title = say("Move All Out of Less Used", "全部移出不常用"), .run = item(&SidebarTree::clearSetAside)});
 
     QString title = say("Less Used", "不常用"), help = say("Less used projects · drag a tab here to set it aside",
                                                            "不常用的项目 · 把标签拖到这里即可放进不常用");

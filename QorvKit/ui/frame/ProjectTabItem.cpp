@@ -5,6 +5,7 @@
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
 #include "store/ProjectNames.h"
+#include "store/Tabs.h"
 #include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
@@ -43,7 +44,7 @@ View ProjectTabItem::body() {
         .label = face,
         .name = tabTitle(tab, *store),
         .shape = 7,
-        .action = [this] { store->selectTab(QString(tab.key)); },
+        .action = [this] { Tabs::selectTab(*store, QString(tab.key)); },
     };
     return button.selected(isActive).overlay(closeButton().padding({.right = 5}), Align::Right)
         .opacity(isDragged ? 0.45 : 1).onHover(hovering).toolTip(toolTipText()).contextMenu([this] { return menu(); });
@@ -96,7 +97,7 @@ View ProjectTabItem::closeButton() {
         .background(faded(c.textPrimary, closeHovering ? 0.1 : 0), 4);
     QString help = project() ? say("Remove from Qorvel · the folder stays as it is", "从 Qorvel 中移除 · 文件夹不受影响")
                              : say("Remove the group from Qorvel", "从 Qorvel 中移除这个分组");
-    return face.onHover(closeHovering).onClick([this] { store->removeTab(QString(tab.key)); }).toolTip(help).label(help)
+    return face.onHover(closeHovering).onClick([this] { Tabs::removeTab(*store, QString(tab.key)); }).toolTip(help).label(help)
         .hidden(!shows);
 }
 
@@ -118,7 +119,7 @@ Menu ProjectTabItem::menu() const {
     menu.push_back(MenuItem::separator());
     menu.push_back(asideItem(tab.key, *store));
     menu.push_back(MenuItem::separator());
-    auto remove = [store = &*store, key = tab.key] { store->removeTab(key); };
+    auto remove = [store = &*store, key = tab.key] { Tabs::removeTab(*store, key); };
     menu.push_back({.title = say("Remove from Qorvel", "从 Qorvel 中移除"), .run = remove, .destructive = true});
     return menu;
 }

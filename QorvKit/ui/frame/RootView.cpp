@@ -5,8 +5,11 @@
 #include "platform/windows/focus.h"
 #include "settings/RegionSettings.h"
 #include "settings/WindowLayout.h"
+#include "store/AddingProjects.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
 #include "store/ProjectNames.h"
+#include "store/Regions.h"
 #include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/GroupPanel.h"
@@ -117,8 +120,8 @@ View RootView::body() {
 Placement RootView::placement(QSizeF size) const {
     auto& settings = store->settings;
     double header = store->titlebarHeight;
-    double top = store->showsProjectTabs() ? header : 0;
-    return WindowLayout::frames(WindowLayout::tree(settings.regions.layout), store->visibleRegions(), settings.regions.sizes(),
+    double top = Regions::showsProjectTabs(*store) ? header : 0;
+    return WindowLayout::frames(WindowLayout::tree(settings.regions.layout), Regions::visibleRegions(*store), settings.regions.sizes(),
                                 QRectF(0, 0, size.width(), std::max(0.0, size.height() - top)), header + 1);
 }
 
@@ -131,7 +134,7 @@ View RootView::toast(QSizeF size) {
 }
 
 View RootView::regions(QSizeF size) {
-    double top = store->showsProjectTabs() ? *store->titlebarHeight : 0;
+    double top = Regions::showsProjectTabs(*store) ? *store->titlebarHeight : 0;
     auto layout = placement(size);
     auto sidebar = WindowLayout::frame(Region::sidebar, layout.frames);
     View parts = ZStack(Align::TopLeft, {
@@ -156,7 +159,7 @@ View RootView::content(const Placement& layout) {
 
 View RootView::panels(const Placement& layout) {
     auto list = WindowLayout::frame(Region::list, layout.frames), terminal = WindowLayout::frame(Region::terminal, layout.frames);
-    const auto group = store->activeGroup();
+    const auto group = Groups::activeGroup(*store);
     const View listed = group ? View(GroupPanel{.folder = *group}) : View(ProjectPanel{.project = store->selectedProject()->shared_from_this()});
     return Group({
         list ? placed(listed, *list).hidden(isCovered()) : nothing,
@@ -208,7 +211,7 @@ DropTarget RootView::folderDrop() {
         .perform = [this](const Drop& drop) {
             QList<Location> places;
             for (const auto& file : drop.files) places.append(Location::folder(file));
-            store->addFolders(places);
+            AddingProjects::addFolders(*store, places);
         },
         .left = [this] { dropTargeted = false; },
     };

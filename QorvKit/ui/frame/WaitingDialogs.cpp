@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/IconButton.h"
 #include "ui/controls/PlainButton.h"
@@ -29,7 +30,7 @@ View WaitingDialogs::body() {
 View WaitingDialogs::entry(const LateDialogs::Waiting& late, bool isFirst) {
     auto& c = chrome();
     const QString title = store->lateDialogs->titleOf(late), open = say("Open", "打开");
-    const QString how = isFirst ? store->titleWithShortcut(open, "view.openWaiting") : open;
+    const QString how = isFirst ? CommandKeys::titleWithShortcut(*store, open, "view.openWaiting") : open;
     const View face = HStack({.spacing = 7}, {
         Symbol(late.request.symbol, pt(12), Semibold).color(late.request.style == DialogRequest::Style::info ? c.accent : c.warning),
         Text(title).color(c.textPrimary).lines(1),

@@ -3,7 +3,9 @@
 #include "platform/desktop/edition.h"
 #include "platform/drawing/symbols.h"
 #include "platform/text/language.h"
+#include "store/AddingProjects.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/KeyCaps.h"
 #include "ui/controls/PlainButton.h"
@@ -18,7 +20,7 @@ View WelcomeView::body() {
     View add = HStack({
         Symbol("plus", pt(13), Medium),
         Text(say("Add a Git Repository", "添加 Git 仓库")),
-        KeyCaps(store->shortcutLabel("project.add"), 11),
+        KeyCaps(CommandKeys::shortcutLabel(*store, "project.add"), 11),
     }).font(pt(13), Medium).color(c.textPrimary).padding(16, 9).background(c.selection, 9);
 
     auto overSSH = buildCommand("project.addSSH", *store);
@@ -31,7 +33,7 @@ View WelcomeView::body() {
             Text(say("Welcome to Qorvel", "欢迎使用 Qorvel")).font(pt(22), Semibold).color(c.textPrimary),
             Text(say("A light window on your Git repositories.", "轻便地查看和管理 Git 仓库。")).font(pt(13)).color(c.textSecondary),
         }),
-        PlainButton{.label = add, .shape = 9, .action = [this] { store->chooseProjectsToAdd(); }, .isHome = true},
+        PlainButton{.label = add, .shape = 9, .action = [this] { AddingProjects::chooseProjectsToAdd(*store); }, .isHome = true},
         Text(say("…or drop folders anywhere in this window", "…或者把文件夹拖进这个窗口")).font(pt(12)).color(c.textTertiary),
         overSSH && overSSH->action ? View(PlainButton{.label = another, .action = overSSH->action}) : nothing,
         isSandboxed() ? Text(say("Tip: choose the folder that holds all your repositories. Qorvel finds every one in it, and you "

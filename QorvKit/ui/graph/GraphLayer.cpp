@@ -4,6 +4,7 @@
 #include "platform/text/numbers.h"
 #include "settings/HistorySettings.h"
 #include "store/AppStore.h"
+#include "store/Regions.h"
 #include "ui/controls/PopupCard.h"
 #include "ui/graph/GraphCard.h"
 
@@ -27,7 +28,7 @@ GraphColumns GraphColumns::of(double card, std::optional<double> branches, std::
 // Below the branch that it was opened from, as large as the window allows.
 QRectF GraphLayer::frame(QSizeF window) const {
     const auto& settings = store->settings;
-    const double header = store->titlebarHeight, top = (store->showsProjectTabs() ? header : 0) + header + 4;
+    const double header = store->titlebarHeight, top = (Regions::showsProjectTabs(*store) ? header : 0) + header + 4;
     if (settings.history.gitGraphMaximized) return {8, top, std::max(0.0, window.width() - 16), std::max(0.0, window.height() - top - 8)};
     const QPointF anchor = store->gitGraphAnchor.get().value_or(QPointF(12, top));
     const double y = std::min(0.4 * window.height(), anchor.y());

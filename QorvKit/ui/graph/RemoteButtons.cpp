@@ -3,6 +3,7 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/sync/Fetching.h"
 #include "store/sync/Pulling.h"
@@ -46,7 +47,7 @@ View RemoteButtons::body() {
         pullOrUpdate(),
         FooterButton{.symbol = "arrow.up",
                      .title = counted(say("Push", "推送"), project->status->ahead),
-                     .help = store->titleWithShortcut(say("Push the branch", "推送当前分支"), "git.push"),
+                     .help = CommandKeys::titleWithShortcut(*store, say("Push the branch", "推送当前分支"), "git.push"),
                      .action = [this] { Pushing::push(*store, *project); }},
         separator,
     });

@@ -11,6 +11,8 @@
 #include "settings/ChangesSettings.h"
 #include "settings/HistorySettings.h"
 #include "store/AppStore.h"
+#include "store/HistoryMenus.h"
+#include "store/Viewing.h"
 #include "themes/ChromeColors.h"
 #include "themes/CodeFont.h"
 #include "ui/changes/ChangeRowView.h"
@@ -123,7 +125,7 @@ View CommitDetail::files(const QList<ChangeRow>& rows) const {
     const FolderRows folders{project, project->commitFiles, &Project::selectedCommitFileID};
     const auto select = [this](const std::optional<QString>& id) {
         project->selectedCommitFileID.set(id);
-        store->dropBrowsedFile(*project, false);
+        Viewing::dropBrowsedFile(*store, *project, false);
     };
     return KeyboardList<ChangeRow>{
         .rows = rows,
@@ -135,7 +137,7 @@ View CommitDetail::files(const QList<ChangeRow>& rows) const {
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },
         .menu = [this](const ChangeRow& row) {
             const auto commit = project->log.selectedCommit();
-            return row.file() && commit ? store->commitFileMenu(*row.file(), *commit, *project) : Menu();
+            return row.file() && commit ? HistoryMenus::commitFileMenu(*store, *row.file(), *commit, *project) : Menu();
         },
         .content = [flat = *store->settings.changes.flatList, folders](const ChangeRow& row, bool, bool) {
             return View(ChangeRowView{.row = row, .showDirectory = flat, .onToggle = [folders, row] { folders.toggle(row); }});

@@ -5,6 +5,9 @@
 #include "settings/HistorySettings.h"
 #include "settings/RegionSettings.h"
 #include "store/AppStore.h"
+#include "store/History.h"
+#include "store/HistoryMenus.h"
+#include "store/Viewing.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/KeyboardList.h"
 #include "ui/log/CommitHoverCard.h"
@@ -45,7 +48,7 @@ View CommitList::body() {
         .rowsAhead = 60,                           // some screens: nobody waits for the next ones
         .onScroll = {},
         .canSelect = {},
-        .menu = [=, this](int index) { return store->logCommitMenu(commitAt(index), *project); },
+        .menu = [=, this](int index) { return HistoryMenus::logCommitMenu(*store, commitAt(index), *project); },
         .dragURLs = {},
         .dropOutline = {},
         .drop = {},
@@ -57,7 +60,7 @@ View CommitList::body() {
 bool CommitList::widen() const {
     const bool isSearched = !project->log.query.peek().text.isEmpty(), isOfFile = project->log.query.peek().history.has_value();
     if (isSearched) project->log.search({});
-    else if (isOfFile) store->clearHistory();
+    else if (isOfFile) History::clearHistory(*store);
     return isSearched || isOfFile;
 }
 
@@ -65,7 +68,7 @@ Binding<std::optional<QString>> CommitList::selection() const {
     return {[this] { return project->log.selected.get(); },
             [this](const std::optional<QString>& hash) {
                 project->log.selected.set(hash);
-                store->dropBrowsedFile(*project, true);
+                Viewing::dropBrowsedFile(*store, *project, true);
             }};
 }
 

@@ -9,6 +9,8 @@
 #include "settings/RegionSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
+#include "store/History.h"
+#include "store/Viewing.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/ComparisonCommitsBar.h"
 #include "ui/changes/SyncBar.h"
@@ -34,14 +36,14 @@ struct DetailsFollower : Component {
     Provided<AppStore> store = {};
 
     View body() {
-        const auto load = [this] { store->loadCommitDetails(*project); };
+        const auto load = [this] { Viewing::loadCommitDetails(*store, *project); };
         return Gap(0)
             .onChange(project->log.selected, load)
             .onChange(project->log.selectedAll, [this, load](const QSet<QString>& old) {
                 if (old.size() > 1 || project->log.selectedAll.peek().size() > 1) load();
             })
-            .onChange(project->log.isLoading, [this] { store->showCommitFileSelection(*project); })
-            .onChange(project->selectedCommitFileID, [this] { store->showCommitFileSelection(*project); });
+            .onChange(project->log.isLoading, [this] { Viewing::showCommitFileSelection(*store, *project); })
+            .onChange(project->selectedCommitFileID, [this] { Viewing::showCommitFileSelection(*store, *project); });
     }
 };
 
@@ -67,7 +69,7 @@ void LogPanel::begin() const {
     if (!log.wasRead()) {
         if (!log.isLoading.peek()) project->log.refresh();
     } else if (!log.details.peek()) {
-        store->loadCommitDetails(*project);
+        Viewing::loadCommitDetails(*store, *project);
     }
 }
 
@@ -121,7 +123,7 @@ View LogPanel::historyChip() const {
         .text = fill(say("History of %1", "%1 的历史"), history->title()),
         .help = history->rev == "HEAD" ? history->path : history->path + " @ " + history->rev.left(7),
         .clearHelp = say("Back to the whole Log", "回到完整历史"),
-        .onClear = [this] { store->clearHistory(); },
+        .onClear = [this] { History::clearHistory(*store); },
     };
 }
 

@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "settings/ToolSettings.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 #include "store/ShortcutRecorder.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/BannerButton.h"
@@ -80,7 +81,7 @@ View fixedSection() {
 
 View KeymapView::body() {
     using enum AppCommand::Group;
-    const auto commands = store->commands();
+    const auto commands = CommandKeys::commands(*store);
     const auto column = [&](Views sections) {
         return VStack({.spacing = 18, .align = Align::Left}, std::move(sections)).expandWidth(Align::Left);
     };
@@ -105,11 +106,11 @@ View KeymapView::section(AppCommand::Group group, const QList<AppCommand>& comma
         const auto record = [this, recorder, id] { recorder->commandID.peek() == id ? recorder->stop() : recorder->start(id, *store); };
         rows.push_back(KeymapRow{
             .title = QString(command.title).remove(u'…'),
-            .keys = store->shortcutLabel(id),
+            .keys = CommandKeys::shortcutLabel(*store, id),
             .isChanged = store->settings.tools.shortcuts->contains(id),
             .isRecording = *recorder->commandID == id,
             .record = command.shortcutLabel ? Action() : record,
-            .reset = [this, id] { store->resetShortcut(id); },
+            .reset = [this, id] { CommandKeys::resetShortcut(*store, id); },
         }.id(id));
     }
     if (rows.empty()) return nothing;
@@ -132,9 +133,9 @@ View KeymapView::footer() {
     return HStack({
         Text(summary).font(pt(11.5)).color(isRecording ? c.accent : c.textTertiary).lines(1),
         Spacer(),
-        button(say("Import…", "导入…"), true, [this] { store->askImportKeymap(); }),
-        button(say("Export…", "导出…"), changed > 0, [this] { store->askExportKeymap(); }),
-        button(say("Reset All", "全部恢复默认"), changed > 0, [this] { store->resetAllShortcuts(); }),
+        button(say("Import…", "导入…"), true, [this] { CommandKeys::askImportKeymap(*store); }),
+        button(say("Export…", "导出…"), changed > 0, [this] { CommandKeys::askExportKeymap(*store); }),
+        button(say("Reset All", "全部恢复默认"), changed > 0, [this] { CommandKeys::resetAllShortcuts(*store); }),
     }).padding(20, 0).frame({.height = len(44)});
 }
 

@@ -6,6 +6,8 @@
 #include "settings/RegionSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
+#include "store/Regions.h"
 #include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
@@ -68,7 +70,7 @@ struct RegionTexts {
 
 RegionTexts textsOf(Region region, AppStore& store) {
     auto* project = store.selectedProject();
-    auto withKeys = [&](const QString& title, const char* command) { return store.titleWithShortcut(title, command); };
+    auto withKeys = [&](const QString& title, const char* command) { return CommandKeys::titleWithShortcut(store, title, command); };
     switch (region) {
         case Region::sidebar:
             return {say("Sidebar", "侧边栏"), withKeys(say("Hide Sidebar", "隐藏侧边栏"), "view.projects"),
@@ -88,18 +90,18 @@ RegionTexts textsOf(Region region, AppStore& store) {
 void toggle(Region region, AppStore& store) {
     // Many window managers keep clicks with Option for themselves.
     auto* event = currentEvent();
-    if (event && event->mods & (Mod::Option | Mod::Command)) return store.toggleMaximize(region);
+    if (event && event->mods & (Mod::Option | Mod::Command)) return Regions::toggleMaximize(store, region);
     switch (region) {
-        case Region::sidebar: return store.toggleSidebar();
-        case Region::list: return store.toggleListRegion();
-        case Region::viewer: return store.toggleViewer();
-        case Region::terminal: return store.terminals->isVisible ? store.hideTerminal() : store.terminals->toggle();
+        case Region::sidebar: return Regions::toggleSidebar(store);
+        case Region::list: return Regions::toggleListRegion(store);
+        case Region::viewer: return Regions::toggleViewer(store);
+        case Region::terminal: return store.terminals->isVisible ? Regions::hideTerminal(store) : store.terminals->toggle();
     }
 }
 
 View regionSwitch(Region region, AppStore* store) {
     auto texts = textsOf(region, *store);
-    bool isOn = store->isRegionVisible(region);
+    bool isOn = Regions::isRegionVisible(*store, region);
     const bool isCalled = region == Region::terminal && isCalledFromHiddenPanel(*store);
     SwitchChip chip{
         .icon = {.preset = store->settings.regions.layout, .solid = isOn ? QSet{region} : QSet<Region>(), .focus = region, .color = {}},
@@ -121,9 +123,9 @@ View LayoutPicker::body() {
     SwitchChip diffOnly{
         .icon = {.preset = current, .solid = onlyViewer, .drawn = onlyViewer, .color = {}},
         .title = diffTitle,
-        .help = store->titleWithShortcut(diffTitle, "view.maximize") + say(" · again to put the rest back", " · 再按一次恢复"),
-        .isOn = store->visibleRegions() == onlyViewer,
-        .action = [this] { store->toggleMaximize(Region::viewer); },
+        .help = CommandKeys::titleWithShortcut(*store, diffTitle, "view.maximize") + say(" · again to put the rest back", " · 再按一次恢复"),
+        .isOn = Regions::visibleRegions(*store) == onlyViewer,
+        .action = [this] { Regions::toggleMaximize(*store, Region::viewer); },
     };
     return VStack({.spacing = 10, .align = Align::Left}, {
         HStack({Text(say("Layout", "布局")).font(pt(13), Semibold).color(c.textPrimary), Spacer(), diffOnly}),
@@ -131,7 +133,7 @@ View LayoutPicker::body() {
         Grid({.columns = 3, .widths = {len(132), len(132), len(132)}, .spacing = 10, .lineSpacing = 10}, {
             ForEach(WindowLayout::presets, [&](Preset preset) {
                 return PlanCard{.preset = preset, .isSelected = preset == current, .action = [this, preset] {
-                    store->applyLayout(preset);
+                    Regions::applyLayout(*store, preset);
                     done();
                 }};
             }),
@@ -142,7 +144,7 @@ View LayoutPicker::body() {
 }
 
 View LayoutPicker::regionSwitches() {
-    auto available = store->availableRegions();
+    auto available = Regions::availableRegions(*store);
     return HStack({.spacing = 4}, {ForEach(WindowLayout::regions, [&](Region region) {
         return available.contains(region) ? regionSwitch(region, store).id(region) : nothing;
     })});
@@ -163,7 +165,7 @@ View LayoutChoices::body() {
         bool current = preset == store->settings.regions.layout;
         View face = FloorPlanPicture(preset).frame({len(30), len(20)}).padding(3)
             .border(current ? chrome().accent : QColor(Qt::transparent), 1.5, 6);
-        return PlainButton{.label = face, .name = presetTitle(preset), .action = [this, preset] { store->applyLayout(preset); }}
+        return PlainButton{.label = face, .name = presetTitle(preset), .action = [this, preset] { Regions::applyLayout(*store, preset); }}
             .toolTip(presetTitle(preset)).selected(current);
     })});
 }

@@ -4,6 +4,8 @@
 #include "platform/text/language.h"
 #include "settings/RegionSettings.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
+#include "store/Regions.h"
 #include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/IconButton.h"
@@ -24,7 +26,7 @@ View LayoutSwitches::layoutButton() {
     auto& c = chrome();
     const bool choosing = layouts && *layouts->from;
     FloorPlanIcon plan{
-        .preset = store->settings.regions.layout, .solid = store->visibleRegions(), .color = choosing ? c.accent : c.textSecondary};
+        .preset = store->settings.regions.layout, .solid = Regions::visibleRegions(*store), .color = choosing ? c.accent : c.textSecondary};
     View face = plan.frame({len(18), len(13)}).frame({len(26), len(24)})
         .background(choosing ? c.selection : hovering ? c.hover : QColor(Qt::transparent), 6);
     QString help = say("Layout and the parts shown…", "布局与显示的区域…");
@@ -37,7 +39,7 @@ View LayoutSwitches::terminalToggle() {
     QString title = shown ? say("Hide Terminal", "隐藏终端") : say("Show Terminal", "显示终端");
     IconButton button{
         .symbol = "terminal",
-        .help = store->titleWithShortcut(title, "view.terminal"),
+        .help = CommandKeys::titleWithShortcut(*store, title, "view.terminal"),
         .isActive = shown,
         .size = 12.5,
         .action = [this] { store->terminals->toggle(); },

@@ -1,4 +1,4 @@
-// At the end of one header of the window, see `AppStore::isTopTrailingRegion`: the button that opens the layouts, and the one of
+// At the end of one header of the window, see `Regions::isTopTrailingRegion`: the button that opens the layouts, and the one of
 // the terminal.
 
 #pragma once

@@ -5,6 +5,8 @@
 #include "settings/TerminalSettings.h"
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
+#include "store/WiderSettings.h"
 #include "ui/controls/Stepper.h"
 #include "ui/settings/Installed.h"
 #include "ui/settings/Sections.h"
@@ -44,12 +46,12 @@ View FontsSection::body() {
     return settingsRows({
         familyRow(say("Code font", "代码字体"), settings.viewer.codeFontFamily),
         sizeRow(say("Code font size", "代码字号"), settings.viewer.fontSize, [this](int by) { store->viewer->adjustFontSize(by); },
-                store->titleWithShortcut(say("Smaller", "减小"), "view.fontDown"),
-                store->titleWithShortcut(say("Larger", "增大"), "view.fontUp")),
-        sizeRow(say("Interface font size", "界面字号"), settings.look.uiFontSize, [this](int by) { store->adjustInterfaceFontSize(by); }),
+                CommandKeys::titleWithShortcut(*store, say("Smaller", "减小"), "view.fontDown"),
+                CommandKeys::titleWithShortcut(*store, say("Larger", "增大"), "view.fontUp")),
+        sizeRow(say("Interface font size", "界面字号"), settings.look.uiFontSize, [this](int by) { WiderSettings::adjustInterfaceFontSize(*store, by); }),
         hasTerminals ? familyRow(say("Terminal font", "终端字体"), settings.terminals.terminalFontFamily) : nothing,
         hasTerminals ? sizeRow(say("Terminal font size", "终端字号"), settings.terminals.terminalFontSize,
-                               [this](int by) { store->adjustTerminalFontSize(by); })
+                               [this](int by) { WiderSettings::adjustTerminalFontSize(*store, by); })
                      : nothing,
     });
 }

@@ -3,6 +3,7 @@
 #include "settings/HistorySettings.h"
 #include "settings/ToolSettings.h"
 #include "store/AppStore.h"
+#include "store/WiderSettings.h"
 #include "ui/log/AuthorPictures.h"
 #include "ui/settings/Sections.h"
 #include "ui/settings/SettingsRow.h"
@@ -52,7 +53,7 @@ View GitSection::body() {
     return settingsRows({
         choiceRow<bool>(say("Commit takes", "提交的内容"), settings.changes.useStagingArea,
                         {{say("Ticked files", "勾选的文件"), false}, {say("Staging area", "暂存区"), true}},
-                        [this](bool on) { store->setUsesStagingArea(on); },
+                        [this](bool on) { WiderSettings::setUsesStagingArea(*store, on); },
                         helpText(settings.changes.useStagingArea
                                      ? say("Staged and unstaged changes are listed apart; a tick stages, as git add does",
                                            "已暂存和未暂存的改动分开列出；勾选即暂存，和 git add 一样")

@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Themes.h"
 #include "themes/ChromeColors.h"
 #include "themes/ThemeLibrary.h"
 #include "ui/controls/PlainButton.h"
@@ -42,9 +43,9 @@ View ThemesPage::body() {
         strip(say("Light Mode", "浅色模式"), false),
         strip(say("Dark Mode", "深色模式"), true),
         VStack({.spacing = len(7)}, {
-            action(say("Import Theme…", "导入主题…"), "square.and.arrow.down", [this] { store->importTheme(); }),
+            action(say("Import Theme…", "导入主题…"), "square.and.arrow.down", [this] { Themes::importTheme(*store); }),
             divider,
-            action(say("Export Current Theme…", "导出当前主题…"), "square.and.arrow.up", [this] { store->exportTheme(); }),
+            action(say("Export Current Theme…", "导出当前主题…"), "square.and.arrow.up", [this] { Themes::exportTheme(*store); }),
             divider,
             action(say("Show Themes Folder", "打开主题文件夹"), "folder", [] { ThemeLibrary::shared().showThemesFolder(); }),
         }).padding(len(12)).background(chrome().sidebar, 10),

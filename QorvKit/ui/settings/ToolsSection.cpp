@@ -8,8 +8,10 @@
 #include "settings/TerminalSettings.h"
 #include "settings/ToolSettings.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 #include "store/CommandLineTool.h"
 #include "store/EditorLauncher.h"
+#include "store/WiderSettings.h"
 #include "store/assistant/Questions.h"
 #include "terminal/Shell.h"
 #include "themes/ChromeColors.h"
@@ -50,12 +52,12 @@ QString shownProxy(const QString& address) {
 
 View proxyRow(AppStore* store) {
     const auto proxy = store->settings.tools.networkProxy.get();
-    const Choose choose = [store](const auto& chosen) { store->setNetworkProxy(chosen); };
+    const Choose choose = [store](const auto& chosen) { WiderSettings::setNetworkProxy(*store, chosen); };
     Menu menu{menuChoice({notSet(), std::nullopt}, proxy, choose)};
     if (proxy) menu.push_back(menuChoice({shownProxy(*proxy), proxy}, proxy, choose));
     menu.push_back(MenuItem::separator());
     menu.push_back({.title = proxy ? say("Change Proxy…", "修改代理…") : say("Set Proxy…", "设置代理…"),
-                    .run = [store] { store->askForNetworkProxy(); }});
+                    .run = [store] { WiderSettings::askForNetworkProxy(*store); }});
     return menuRow(say("Network proxy", "网络代理"), menu,
                    helpText(say("Fetch, pull and push of HTTPS and SSH remotes go through it", "HTTPS 和 SSH 远程的获取、拉取、推送都走这个代理")));
 }
@@ -70,7 +72,7 @@ View editorRow(AppStore* store) {
         const auto known = std::ranges::find(editors, command, [](const auto& editor) { return std::optional(editor.command); });
         store->settings.tools.editor.set(!command ? std::nullopt : known == editors.end() ? editor : std::optional(*known));
     };
-    const QString label = say("External editor", "外部编辑器"), keys = shownKeys(store->shortcutLabel("file.openInEditor"));
+    const QString label = say("External editor", "外部编辑器"), keys = shownKeys(CommandKeys::shortcutLabel(*store, "file.openInEditor"));
     return menuRow(keys.isEmpty() ? label : fill(say("%1 (%2)", "%1（%2）"), label, keys),
                    commandMenu(notSet(), found, now, choose, [store] { EditorLauncher::editCustomCommand(*store); }));
 }
@@ -143,7 +145,7 @@ View assistantRow(AppStore* store) {
 View shellRow(AppStore* store) {
     return menuRow(say("Terminal shell", "终端 shell"),
                    commandMenu(fill(say("Automatic (%1)", "自动（%1）"), lastName(Shell::loginShell())), Installed::shared().shells,
-                               store->settings.terminals.terminalShell, [store] { store->askForTerminalShell(); }),
+                               store->settings.terminals.terminalShell, [store] { WiderSettings::askForTerminalShell(*store); }),
                    helpText(say("New terminals run it; repositories on another computer use the shell there",
                                 "新开的终端用它；其他电脑上的仓库用那边的 shell")));
 }

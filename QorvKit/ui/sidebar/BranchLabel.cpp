@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 #include "store/graph/GraphPopup.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
@@ -33,7 +34,7 @@ View BranchLabel::body() {
     }).lines(1).color(stands ? c.textPrimary : c.textSecondary)
         .padding(4, 1.5).background(stands ? faded(c.textPrimary, 0.1) : QColor(Qt::transparent), 4);
 
-    QString help = store->titleWithShortcut(say("Branches and commit graph", "分支与提交树"), "git.graph");
+    QString help = CommandKeys::titleWithShortcut(*store, say("Branches and commit graph", "分支与提交树"), "git.graph");
     if (status.upstream) help.prepend(say("Tracking ", "跟踪 ") + *status.upstream + '\n');
     auto open = [this] {
         const QRectF label = store->branchLabelFrames.value(project->id);

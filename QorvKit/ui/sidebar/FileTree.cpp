@@ -8,7 +8,13 @@
 #include "platform/text/language.h"
 #include "settings/RegionSettings.h"
 #include "store/AppStore.h"
+#include "store/DeletingFiles.h"
 #include "store/EditorLauncher.h"
+#include "store/History.h"
+#include "store/IgnoringFiles.h"
+#include "store/RenamingFiles.h"
+#include "store/RollingBack.h"
+#include "store/Viewing.h"
 #include "store/terminals/TerminalManager.h"
 #include "ui/controls/KeyboardList.h"
 #include "ui/sidebar/TreePathBar.h"
@@ -54,7 +60,7 @@ View FileTree::body() {
     };
     Binding<std::optional<QString>> selection([this] { return *project->treeSelectedID; }, [this](const std::optional<QString>& id) {
         project->treeSelectedID.set(id);
-        store->showTreeSelection(*project);
+        Viewing::showTreeSelection(*store, *project);
     });
     KeyboardList<TreeRow> list{
         .rows = rows,
@@ -101,7 +107,7 @@ ListDrop<TreeRow> FileTree::dropping() {
             return folder.isEmpty() ? folder : RowIds::folder(folder);
         },
         .perform = [this](const TreeRow& row, const QStringList& files) {
-            if (auto move = moveOnto(row, files, *project)) store->rename(move->from, move->to, move->isDirectory, *project);
+            if (auto move = moveOnto(row, files, *project)) RenamingFiles::rename(*store, move->from, move->to, move->isDirectory, *project);
         },
     };
 }
@@ -174,13 +180,13 @@ void FileTree::toggle(const TreeRow& row) {
 
 void FileTree::open(const TreeRow& row) {
     project->treeSelectedID.set(row.id);
-    store->showTreeSelection(*project);
+    Viewing::showTreeSelection(*store, *project);
     if (EditorLauncher::openWithTreeApp(*store, project->url.child(row.path))) return;
     buildCommand("nav.showDiff", *store)->action();
 }
 
-void FileTree::rename(const TreeRow& row) { store->askRename(row.path, row.isDirectory, *project); }
-void FileTree::remove(const TreeRow& row) { store->confirmDelete(row.path, row.isDirectory, *project); }
+void FileTree::rename(const TreeRow& row) { RenamingFiles::askRename(*store, row.path, row.isDirectory, *project); }
+void FileTree::remove(const TreeRow& row) { DeletingFiles::confirmDelete(*store, row.path, row.isDirectory, *project); }
 
 // ---------------------------------------------------------------------------------------------------- The menu of a row
 
@@ -200,17 +206,17 @@ Menu FileTree::menu(const TreeRow& row) {
     }
     menu.push_back(MenuItem::separator());
     if (auto target = ignoreTarget(row, *project)) {
-        store->addIgnoreItems(menu, {*target}, *project);
+        IgnoringFiles::addIgnoreItems(*store, menu, {*target}, *project);
     } else if (canStopTracking(row, *project)) {
         append(say("Stop Tracking and Add to .gitignore…", "停止跟踪并添加到 .gitignore…"), [this](auto& row) {
-            store->confirmStopTracking(row.path, row.isDirectory, *project);
+            IgnoringFiles::confirmStopTracking(*store, row.path, row.isDirectory, *project);
         });
     }
     menu.push_back(MenuItem::separator());
     const bool isLocal = !project->url.isRemote();
     if (isLocal) {
         append(say("Show in File Manager", "在文件管理器中显示"), [this](auto& row) {
-            store->revealInFileManager(join(project->url.path(), row.path));
+            Viewing::revealInFileManager(*store, join(project->url.path(), row.path));
         });
     }
     append(say("Copy Path", "复制路径"), [this](auto& row) { store->copyToPasteboard(row.path); });
@@ -240,7 +246,7 @@ Menu FileTree::fileItems(const TreeRow& row) {
     Menu menu{item(say("Open", "打开"), row, [this](auto& row) { open(row); })};
     EditorLauncher::addMenuItem(*store, menu, project->url, row.path);
     if (!row.isIgnored && (!change || (change->kind != FileChange::Kind::added && change->kind != FileChange::Kind::untracked))) {
-        menu.push_back(item(say("Show History", "查看历史"), row, [this](auto& row) { store->showHistoryOfFile(row.path, *project); }));
+        menu.push_back(item(say("Show History", "查看历史"), row, [this](auto& row) { History::showHistoryOfFile(*store, row.path, *project); }));
     }
     if (edition() == Edition::direct) {
         menu.push_back(item(say("Insert Path into Terminal", "把路径插入终端"), row, [this](auto& row) {
@@ -249,7 +255,7 @@ Menu FileTree::fileItems(const TreeRow& row) {
     }
     if (const auto thrownAway = changeToRollBack(row, *project)) {
         menu.push_back(MenuItem::separator());
-        menu.push_back(item(say("Rollback…", "回滚…"), row, [this, thrownAway](auto&) { store->confirmRollBack({*thrownAway}, *project); }));
+        menu.push_back(item(say("Rollback…", "回滚…"), row, [this, thrownAway](auto&) { RollingBack::confirmRollBack(*store, {*thrownAway}, *project); }));
     }
     return menu;
 }

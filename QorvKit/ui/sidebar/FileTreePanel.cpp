@@ -5,6 +5,9 @@
 #include "platform/text/text.h"
 #include "settings/ProjectSettings.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
+#include "store/ViewedFile.h"
+#include "store/WiderSettings.h"
 #include "ui/controls/EmptyListState.h"
 #include "ui/controls/FileFilter.h"
 #include "ui/controls/IconButton.h"
@@ -29,14 +32,14 @@ View FileTreePanel::head(const QList<TreeRow>& rows) {
         .help = say("Show Ignored Files", "显示被忽略的文件"),
         .isActive = store->settings.projects.showIgnoredFiles,
         .size = 12,
-        .action = [this] { store->toggleIgnoredFiles(); },
+        .action = [this] { WiderSettings::toggleIgnoredFiles(*store); },
     };
     IconButton locate{
         .symbol = "scope",
-        .help = store->titleWithShortcut(say("Select Opened File", "定位当前文件"), "nav.locate"),
+        .help = CommandKeys::titleWithShortcut(*store, say("Select Opened File", "定位当前文件"), "nav.locate"),
         .isActive = store->settings.projects.followFile,
         .size = 12,
-        .action = [this] { store->locateInTree(); },
+        .action = [this] { ViewedFile::locateInTree(*store); },
     };
     IconButton collapse{
         .symbol = "arrow.down.and.line.horizontal.and.arrow.up",

@@ -3,6 +3,8 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
+#include "store/SidebarTree.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"
 #include "ui/controls/ProjectAvatar.h"
@@ -18,10 +20,10 @@ bool GroupRow::isCollapsed() const { return canFold && store->collapsedProjects-
 
 View GroupRow::body() {
     auto& c = chrome();
-    const auto projects = store->withNestedProjects(members);
+    const auto projects = SidebarTree::withNestedProjects(*store, members);
     int changes = changeCount(projects);
-    bool isSelected = store->activeGroup() == folder;
-    View disclosure = canFold ? Disclosure(!isCollapsed(), [this] { store->toggleGroupCollapsed(folder); }) : Gap(len(12));
+    bool isSelected = Groups::activeGroup(*store) == folder;
+    View disclosure = canFold ? Disclosure(!isCollapsed(), [this] { SidebarTree::toggleGroupCollapsed(*store, folder); }) : Gap(len(12));
     return SidebarLine({
         disclosure.padding({.left = -3, .right = -5}),
         ProjectTile(isCollapsed() ? "folder.fill" : "folder", 24, 11),
@@ -30,13 +32,13 @@ View GroupRow::body() {
             Text(repositoriesText(projects)).font(pt(11)).color(c.textSecondary),
         }).lines(1).expandWidth(Align::Left),
         changes > 0 ? CountBadge(changes, isSelected).toolTip(say("Changes in its repositories", "其中各仓库的改动")) : nothing,
-    }, isSelected, hovering, [this] { store->openGroup(folder); })
+    }, isSelected, hovering, [this] { Groups::openGroup(*store, folder); })
         .toolTip(shownPath(folder)).contextMenu([this] { return menu(); });
 }
 
 Menu GroupRow::menu() const {
     Menu menu = groupMenu(folder, *store);
-    auto toggle = [store = &*store, folder = folder] { store->toggleGroupCollapsed(folder); };
+    auto toggle = [store = &*store, folder = folder] { SidebarTree::toggleGroupCollapsed(*store, folder); };
     menu.insert(menu.begin() + 1, {.title = isCollapsed() ? say("Expand", "展开") : say("Collapse", "折叠"), .run = toggle});
     return menu;
 }

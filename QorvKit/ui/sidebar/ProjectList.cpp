@@ -2,6 +2,9 @@
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
+#include "store/SidebarTree.h"
+#include "store/Viewing.h"
 #include "themes/ChromeColors.h"
 #include "ui/sidebar/GroupRow.h"
 #include "ui/sidebar/ProjectRow.h"
@@ -33,28 +36,28 @@ static bool isTop(const Line& line) {
 QList<Line> linesOfTab(const QString& tabKey, const AppStore& store) {
     QList<Line> lines;
     bool inside = false;                           // nested lines stay with the one above them
-    for (const auto& line : store.sidebarLines()) {
-        if (isTop(line)) inside = store.asideKey(line) == tabKey;
+    for (const auto& line : SidebarTree::sidebarLines(store)) {
+        if (isTop(line)) inside = SidebarTree::asideKey(store, line) == tabKey;
         if (inside) lines.append(line);
     }
     return lines;
 }
 
 static bool isShown(const Line& line, const AppStore& store) {
-    if (auto* group = std::get_if<ProjectTree::Group>(&line)) return store.activeGroup() == store.projectGroups->at(group->index);
-    return !store.activeGroup() && *store.selectedProjectID == store.projects->at(std::get<ProjectTree::Row>(line).index)->id;
+    if (auto* group = std::get_if<ProjectTree::Group>(&line)) return Groups::activeGroup(store) == store.projectGroups->at(group->index);
+    return !Groups::activeGroup(store) && *store.selectedProjectID == store.projects->at(std::get<ProjectTree::Row>(line).index)->id;
 }
 
 // ---------------------------------------------------------------------------------------------------- What is listed
 
 ProjectList::Content ProjectList::content() const {
     Content content;
-    const auto all = tabKey ? linesOfTab(*tabKey, *store) : store->sidebarLines();
+    const auto all = tabKey ? linesOfTab(*tabKey, *store) : SidebarTree::sidebarLines(*store);
     content.isTree = std::ranges::any_of(all, [](const Line& line) {
         auto* row = std::get_if<ProjectTree::Row>(&line);
         return !row || row->hasChildren || row->depth > 0;
     });
-    for (const auto& siblings : store->siblingLists()) {
+    for (const auto& siblings : SidebarTree::siblingLists(*store)) {
         content.first.insert(siblings.first());
         content.last.insert(siblings.last());
     }
@@ -63,10 +66,10 @@ ProjectList::Content ProjectList::content() const {
     if (!query.isEmpty()) {                        // groups are made anew around what was found, and nothing is folded
         QStringList keys;
         for (const auto& project : *store->projects) keys.append(project->key);
-        content.found = store->projectIndices(query);
-        shown = ProjectTree::sidebarLines(store->sidebarRows(content.found), keys, store->projectGroups, {});
+        content.found = SidebarTree::projectIndices(*store, query);
+        shown = ProjectTree::sidebarLines(SidebarTree::sidebarRows(*store, content.found), keys, store->projectGroups, {});
     }
-    auto [main, aside] = tabKey ? AppStore::SidebarSections{.main = shown, .aside = {}} : store->splitSetAside(shown);
+    auto [main, aside] = tabKey ? SidebarTree::SidebarSections{.main = shown, .aside = {}} : SidebarTree::splitSetAside(*store, shown);
     content.isFolded = query.isEmpty() && store->setAsideFolded;
     content.asideCount = int(std::ranges::count_if(aside, isTop));
 
@@ -74,18 +77,18 @@ ProjectList::Content ProjectList::content() const {
         for (const auto& line : lines) {
             auto* row = std::get_if<ProjectTree::Row>(&line);
             content.entries.append({
-                .id = row ? Id(store->projects->at(row->index)->id) : Id(store->asideKey(line)),
+                .id = row ? Id(store->projects->at(row->index)->id) : Id(SidebarTree::asideKey(*store, line)),
                 .line = line,
                 .aside = isAside,
-                .key = store->asideKey(line),
-                .projects = store->projectIDs(line),
+                .key = SidebarTree::asideKey(*store, line),
+                .projects = SidebarTree::projectIDs(*store, line),
             });
         }
     };
     append(main, false);
     if (!aside.isEmpty() || *dragged) content.entries.append({.id = "divider"});
     if (!aside.isEmpty()) {
-        auto projects = store->projectIDs(aside.first());
+        auto projects = SidebarTree::projectIDs(*store, aside.first());
         if (!projects.isEmpty()) content.firstAside = projects.first();
     }
     if (!content.isFolded) append(aside, true);
@@ -160,7 +163,7 @@ View ProjectList::projectRow(const ProjectTree::Row& row, const Content& content
     }
     return ProjectRow{
         .project = project,
-        .isSelected = *store->selectedProjectID == project->id && !store->activeGroup(),
+        .isSelected = *store->selectedProjectID == project->id && !Groups::activeGroup(*store),
         .depth = row.depth,
         .hasChildren = row.hasChildren && query.isEmpty(),
         .isInTree = content.isTree,
@@ -201,20 +204,20 @@ bool ProjectList::handleKey(const InputEvent& event) {
 }
 
 void ProjectList::show(const Line& line) {
-    if (auto* group = std::get_if<ProjectTree::Group>(&line)) store->openGroup(store->projectGroups->at(group->index));
-    else store->select(*store->projects->at(std::get<ProjectTree::Row>(line).index));
+    if (auto* group = std::get_if<ProjectTree::Group>(&line)) Groups::openGroup(*store, store->projectGroups->at(group->index));
+    else Viewing::select(*store, *store->projects->at(std::get<ProjectTree::Row>(line).index));
 }
 
 bool ProjectList::fold(const Line& line, bool open) {
     const auto& folded = store->collapsedProjects.peek();
     if (auto* group = std::get_if<ProjectTree::Group>(&line)) {
         const QString folder = store->projectGroups->at(group->index);
-        if (folded.contains(folder) == open) store->toggleGroupCollapsed(folder);
+        if (folded.contains(folder) == open) SidebarTree::toggleGroupCollapsed(*store, folder);
         return true;
     }
     auto& row = std::get<ProjectTree::Row>(line);
     auto& project = *store->projects->at(row.index);
-    if (row.hasChildren && folded.contains(project.key) == open) store->toggleProjectCollapsed(project);
+    if (row.hasChildren && folded.contains(project.key) == open) SidebarTree::toggleProjectCollapsed(*store, project);
     return row.hasChildren;
 }
 
@@ -255,8 +258,8 @@ bool ProjectList::drag(const Drag& drag) {
 
 void ProjectList::finishDrag(const ProjectListEntry& entry) {
     const auto target = drop.peek();
-    if (store->setAsideProjects.peek().contains(entry.key) != target.aside) store->setAside(entry.key, target.aside);
-    store->moveProjects(entry.projects, target.before);
+    if (store->setAsideProjects.peek().contains(entry.key) != target.aside) SidebarTree::setAside(*store, entry.key, target.aside);
+    SidebarTree::moveProjects(*store, entry.projects, target.before);
 }
 
 }  // namespace qorv

@@ -5,6 +5,11 @@
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
 #include "store/EditorLauncher.h"
+#include "store/Groups.h"
+#include "store/NestedRepositories.h"
+#include "store/SidebarTree.h"
+#include "store/Tabs.h"
+#include "store/Viewing.h"
 
 namespace qorv {
 
@@ -12,7 +17,7 @@ MenuItem asideItem(const QString& key, AppStore& store) {
     const bool aside = store.setAsideProjects.peek().contains(key);
     return {
         .title = aside ? say("Move Out of Less Used", "移出不常用") : say("Move to Less Used", "移到不常用"),
-        .run = [&store, key, aside] { store.setAside(key, !aside); },
+        .run = [&store, key, aside] { SidebarTree::setAside(store, key, !aside); },
     };
 }
 
@@ -21,14 +26,14 @@ Menu groupMenu(const QString& folder, AppStore& store) {
         return MenuItem{.title = title, .run = [&store, folder, run] { run(store, folder); }};
     };
     Menu menu{
-        item(say("Show Changes of All Repositories", "查看所有仓库的改动"), [](auto& store, auto& folder) { store.openGroup(folder); }),
-        item(say("Show in File Manager", "在文件管理器中显示"), [](auto& store, auto& folder) { store.revealInFileManager(folder); }),
+        item(say("Show Changes of All Repositories", "查看所有仓库的改动"), [](auto& store, auto& folder) { Groups::openGroup(store, folder); }),
+        item(say("Show in File Manager", "在文件管理器中显示"), [](auto& store, auto& folder) { Viewing::revealInFileManager(store, folder); }),
         item(say("Copy Path", "复制路径"), [](auto& store, auto& folder) { store.copyToPasteboard(folder); }),
-        item(say("Refresh", "刷新"), [](auto& store, auto& folder) { store.refreshGroup(folder); }),
+        item(say("Refresh", "刷新"), [](auto& store, auto& folder) { NestedRepositories::refreshGroup(store, folder); }),
         MenuItem::separator(),
         asideItem(folder, store),
-        item(say("Ungroup", "取消分组"), [](auto& store, auto& folder) { store.ungroup(folder); }),
-        item(say("Remove from Qorvel…", "从 Qorvel 中移除…"), [](auto& store, auto& folder) { store.removeTab(folder); }),
+        item(say("Ungroup", "取消分组"), [](auto& store, auto& folder) { SidebarTree::ungroup(store, folder); }),
+        item(say("Remove from Qorvel…", "从 Qorvel 中移除…"), [](auto& store, auto& folder) { Tabs::removeTab(store, folder); }),
     };
     menu.back().destructive = true;
     return menu;
@@ -45,13 +50,13 @@ Menu projectItems(Project& project, AppStore& store) {
     if (!project.url.isRemote()) {
         if (edition() == Edition::direct) menu.push_back(item(EditorLauncher::openProjectTitle(), EditorLauncher::openFolder));
         menu.push_back(item(say("Show in File Manager", "在文件管理器中显示"), [](auto& store, auto& project) {
-            store.revealInFileManager(project.url.path());
+            Viewing::revealInFileManager(store, project.url.path());
         }));
     }
     menu.push_back(item(say("Copy Path", "复制路径"), [](auto& store, auto& project) {
         store.copyToPasteboard(displayLocation(project.url));
     }));
-    menu.push_back(item(say("Refresh", "刷新"), [](auto& store, auto& project) { store.refreshProject(project); }));
+    menu.push_back(item(say("Refresh", "刷新"), [](auto& store, auto& project) { NestedRepositories::refreshProject(store, project); }));
     return menu;
 }
 

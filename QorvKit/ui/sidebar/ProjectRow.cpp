@@ -5,6 +5,9 @@
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
 #include "store/ProjectNames.h"
+#include "store/RemovingProjects.h"
+#include "store/SidebarTree.h"
+#include "store/Viewing.h"
 #include "store/branches/Worktrees.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"
@@ -21,7 +24,7 @@ using namespace view;
 bool ProjectRow::isCollapsed() const { return store->collapsedProjects->contains(project->key); }
 
 View ProjectRow::body() {
-    int folded = store->hiddenChangeCount(*project);
+    int folded = SidebarTree::hiddenChangeCount(*store, *project);
     QString title = folder ? project->keySuffix(*folder) : shownName(*project, *store);
     return SidebarLine({
         isInTree ? disclosure() : nothing,
@@ -33,12 +36,12 @@ View ProjectRow::body() {
         remoteMark(),
         terminalSign(*project, *store),
         state(int(project->status->changes.size()) + folded),
-    }, isSelected, hovering, [this] { store->select(*project); })
+    }, isSelected, hovering, [this] { Viewing::select(*store, *project); })
         .toolTip(toolTip(folded)).contextMenu([this] { return menu(); });
 }
 
 View ProjectRow::disclosure() {
-    View arrow = hasChildren ? Disclosure(!isCollapsed(), [this] { store->toggleProjectCollapsed(*project); }) : Gap(len(12));
+    View arrow = hasChildren ? Disclosure(!isCollapsed(), [this] { SidebarTree::toggleProjectCollapsed(*store, *project); }) : Gap(len(12));
     return arrow.padding({.left = len(14) * depth - 3, .right = -5});
 }
 
@@ -82,18 +85,18 @@ Menu ProjectRow::menu() const {
     }
     if (hasChildren) {
         menu.push_back(item(isCollapsed() ? say("Expand", "展开") : say("Collapse", "折叠"), [](auto& store, auto& project) {
-            store.toggleProjectCollapsed(project);
+            SidebarTree::toggleProjectCollapsed(store, project);
         }));
     }
     if (*project->isDerived) return menu;          // it comes and goes with its repository
 
-    menu.push_back(item(say("Move Up", "上移"), [](auto& store, auto& project) { store.moveProject(project, -1); }));
+    menu.push_back(item(say("Move Up", "上移"), [](auto& store, auto& project) { SidebarTree::moveProject(store, project, -1); }));
     menu.back().enabled = [can = canMoveUp] { return can; };
-    menu.push_back(item(say("Move Down", "下移"), [](auto& store, auto& project) { store.moveProject(project, 1); }));
+    menu.push_back(item(say("Move Down", "下移"), [](auto& store, auto& project) { SidebarTree::moveProject(store, project, 1); }));
     menu.back().enabled = [can = canMoveDown] { return can; };
     if (depth == 0) menu.push_back(asideItem(project->key, *store));
     menu.push_back(MenuItem::separator());
-    menu.push_back(item(say("Remove from Qorvel", "从 Qorvel 中移除"), [](auto& store, auto& project) { store.confirmRemove(project); }));
+    menu.push_back(item(say("Remove from Qorvel", "从 Qorvel 中移除"), [](auto& store, auto& project) { RemovingProjects::confirmRemove(store, project); }));
     menu.back().destructive = true;
     return menu;
 }

@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/SidebarTree.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"
 
@@ -13,7 +14,7 @@ View SetAsideDivider::body() {
     auto& c = chrome();
     QString title = count > 0 ? say("Less Used · ", "不常用 · ") + QString::number(count)
                               : say("Drop here to set it aside as less used", "拖到这里，放进不常用");
-    int changes = isFolded ? store->setAsideChangeCount() : 0;
+    int changes = isFolded ? SidebarTree::setAsideChangeCount(*store) : 0;
     QColor ground = dropsHere ? faded(c.accent, 0.16) : hovering && count > 0 ? c.hover : QColor(Qt::transparent);
     return HStack({.spacing = 0}, {
         Symbol("chevron.right", pt(9), Semibold).color(hovering ? c.textPrimary : c.textTertiary)
@@ -26,7 +27,7 @@ View SetAsideDivider::body() {
     })
     .padding({.left = 5, .right = 8}).expand().background(ground, 6)
     .onHover(hovering).onClick([this] {
-        if (canFold && count > 0) store->toggleSetAsideFolded();
+        if (canFold && count > 0) SidebarTree::toggleSetAsideFolded(*store);
     })
     .toolTip(toolTip()).contextMenu([this] { return menu(); });
 }
@@ -41,11 +42,11 @@ QString SetAsideDivider::toolTip() const {
 
 Menu SetAsideDivider::menu() const {
     if (count == 0) return {};
-    const auto item = [this](const QString& title, void (AppStore::*run)()) {
-        return MenuItem{.title = title, .run = [store = &*store, run] { (store->*run)(); }};
+    const auto item = [this](const QString& title, void (*run)(AppStore&)) {
+        return MenuItem{.title = title, .run = [store = &*store, run] { run(*store); }};
     };
-    return {item(isFolded ? say("Expand", "展开") : say("Collapse", "收起"), &AppStore::toggleSetAsideFolded),
-            item(say("Move All Out of Less Used", "全部移出不常用"), &AppStore::clearSetAside)};
+    return {item(isFolded ? say("Expand", "展开") : say("Collapse", "收起"), &SidebarTree::toggleSetAsideFolded),
+            item(say("Move All Out of Less Used", "全部移出不常用"), &SidebarTree::clearSetAside)};
 }
 
 }  // namespace qorv

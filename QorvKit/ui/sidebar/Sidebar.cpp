@@ -5,6 +5,11 @@
 #include "settings/ProjectSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
+#include "store/Regions.h"
+#include "store/SidebarTree.h"
+#include "store/Tabs.h"
+#include "store/Viewing.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/DividerGrip.h"
 #include "ui/controls/IconButton.h"
@@ -28,9 +33,9 @@ View Sidebar::body() {
 
 View Sidebar::parts(double height) {
     auto& c = chrome();
-    bool hasTabs = store->showsProjectTabs(), switches = store->isTopTrailingRegion(Region::sidebar);
-    std::optional<QString> tabKey = store->activeGroup();
-    if (auto* selected = store->selectedProject(); !tabKey && selected) tabKey = store->tabKey(*selected);
+    bool hasTabs = Regions::showsProjectTabs(*store), switches = Regions::isTopTrailingRegion(*store, Region::sidebar);
+    std::optional<QString> tabKey = Groups::activeGroup(*store);
+    if (auto* selected = store->selectedProject(); !tabKey && selected) tabKey = Tabs::tabKey(*store, *selected);
     return VStack({.spacing = 0}, {
         switches ? switchesStrip() : nothing,
         hasTabs    ? nothing
@@ -77,8 +82,8 @@ QString Sidebar::query() const { return search.get().value_or(QString()).trimmed
 QList<Project*> Sidebar::searchResults() const {
     QList<Project*> results;
     if (query().isEmpty()) return results;
-    const auto found = store->projectIndices(query());
-    for (const auto& row : store->sidebarRows(found)) {
+    const auto found = SidebarTree::projectIndices(*store, query());
+    for (const auto& row : SidebarTree::sidebarRows(*store, found)) {
         if (found.contains(row.index)) results.append(store->projects->at(row.index).get());
     }
     return results;
@@ -104,13 +109,13 @@ void Sidebar::moveSelection(int step) {
     const auto results = searchResults();
     if (results.isEmpty()) return;
     const auto last = results.size() - 1, now = results.indexOf(store->selectedProject());
-    store->select(*results[now >= 0 ? std::clamp<qsizetype>(now + step, 0, last) : step > 0 ? 0 : last]);
+    Viewing::select(*store, *results[now >= 0 ? std::clamp<qsizetype>(now + step, 0, last) : step > 0 ? 0 : last]);
 }
 
 void Sidebar::submitSearch() {
     const auto results = searchResults();
     if (results.isEmpty()) return;
-    store->select(*results[std::max<qsizetype>(0, results.indexOf(store->selectedProject()))]);
+    Viewing::select(*store, *results[std::max<qsizetype>(0, results.indexOf(store->selectedProject()))]);
     closeSearch();
 }
 
@@ -147,7 +152,7 @@ static double clampedListHeight(double height, double most) {
 
 double Sidebar::listHeight(double sidebar, double most) const {
     if (const auto& chosen = *store->settings.projects.projectsHeight) return clampedListHeight(*chosen, most);
-    const auto [main, aside] = store->splitSetAside(store->sidebarLines());
+    const auto [main, aside] = SidebarTree::splitSetAside(*store, SidebarTree::sidebarLines(*store));
     const bool isFolded = store->setAsideFolded && query().isEmpty();
     return naturalListHeight({
         .lines = int(main.size() + (isFolded ? 0 : aside.size())),

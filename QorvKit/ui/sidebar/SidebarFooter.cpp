@@ -3,6 +3,7 @@
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/IconButton.h"
 
@@ -23,9 +24,9 @@ View SidebarFooter::body() {
         memory,
         Spacer(),
         keymap && keymap->action
-            ? button("keyboard", store->titleWithShortcut(say("Keymap", "快捷键"), "help.keymap"), Popup::keymap)
+            ? button("keyboard", CommandKeys::titleWithShortcut(*store, say("Keymap", "快捷键"), "help.keymap"), Popup::keymap)
             : nothing,
-        button("gearshape", store->titleWithShortcut(say("Settings", "设置"), Chord{",", Mod::Command}), Popup::settings),
+        button("gearshape", CommandKeys::titleWithShortcut(*store, say("Settings", "设置"), Chord{",", Mod::Command}), Popup::settings),
     }).padding({.left = 14, .right = 8}).frame({.height = len(34)});
 }
 

@@ -5,7 +5,9 @@
 #include "platform/text/text.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 #include "store/ProjectNames.h"
+#include "store/Regions.h"
 #include "store/terminals/TerminalManager.h"
 #include "terminal/TerminalSession.h"
 #include "themes/ChromeColors.h"
@@ -59,7 +61,7 @@ View TerminalPanel::topBar() const {
 View TerminalPanel::topBarParts(bool complete) const {
     auto& c = chrome();
     const auto* tab = complete ? shown() : nullptr;
-    const bool hasSwitches = !maximized && store->isTopTrailingRegion(Region::terminal);
+    const bool hasSwitches = !maximized && Regions::isTopTrailingRegion(*store, Region::terminal);
     return HStack({.spacing = 6}, {
         complete ? Text(say("Terminal", "终端")).font(pt(12), Semibold).color(c.textSecondary).lines(1).rigid() : nothing,
         tab ? Text(terminalLabel(*tab)).font(pt(11.5)).color(c.textTertiary).lines(1).elide(Qt::ElideMiddle) : nothing,
@@ -75,7 +77,7 @@ View TerminalPanel::topBarParts(bool complete) const {
 
 View TerminalPanel::buttons() const {
     auto* terminals = store->terminals.get();
-    const auto help = [this](const QString& title, const char* command) { return store->titleWithShortcut(title, command); };
+    const auto help = [this](const QString& title, const char* command) { return CommandKeys::titleWithShortcut(*store, title, command); };
     return HStack({.spacing = 2}, {
         IconButton{
             .symbol = "plus",
@@ -92,7 +94,7 @@ View TerminalPanel::buttons() const {
             .symbol = column && !maximized ? "chevron.right" : "chevron.down",
             .help = help(say("Hide Terminal", "隐藏终端"), "view.terminal"),
             .size = 11,
-            .action = [store = &*store] { store->hideTerminal(); },
+            .action = [store = &*store] { Regions::hideTerminal(*store); },
         },
     }).rigid();
 }
@@ -134,7 +136,7 @@ View TerminalPanel::emptyState() const {
     View label = HStack({.spacing = 7}, {
         Symbol("plus", pt(12.5), Medium),
         Text(say("New Terminal Tab", "新建终端标签")).lines(1),
-        KeyCaps(store->shortcutLabel("term.new"), 11),
+        KeyCaps(CommandKeys::shortcutLabel(*store, "term.new"), 11),
     }).font(pt(12.5), Medium).color(c.textPrimary).padding(13, 7).background(c.selection, 8);
     return VStack({.spacing = 10}, {
         Text(fill(say("No terminal open in %1", "%1 里还没有打开终端"), shownName(*project, *store))).font(pt(12.5)).color(c.textTertiary)

@@ -4,6 +4,8 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/ResolvingConflicts.h"
+#include "store/Viewing.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/SegmentedPicker.h"
@@ -39,7 +41,7 @@ View ConflictBar::body() {
 View ConflictBar::basePicker() {
     auto pick = [this](int index) {
         project->conflictBase.set(ConflictBase(index));
-        store->updateViewer();
+        Viewing::updateViewer(*store);
     };
     return SegmentedPicker{
         .titles = {"HEAD", say("Base", "共同祖先"), say("Incoming", "传入")},
@@ -57,11 +59,11 @@ View ConflictBar::button(const QString& title, bool isProminent, Action action) 
 }
 
 View ConflictBar::sideButton(ConflictSide side, const QString& title) const {
-    return button(title, false, [this, side] { store->takeSide(side, path, *project); });
+    return button(title, false, [this, side] { ResolvingConflicts::takeSide(*store, side, path, *project); });
 }
 
 View ConflictBar::resolveButton(bool isSettled) const {
-    return button(say("Mark as Resolved", "标记为已解决"), isSettled, [this] { store->markResolved(path, *project); });
+    return button(say("Mark as Resolved", "标记为已解决"), isSettled, [this] { ResolvingConflicts::markResolved(*store, path, *project); });
 }
 
 }  // namespace qorv

@@ -2,6 +2,7 @@
 
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/KeyCaps.h"
 
@@ -41,7 +42,7 @@ View ViewerEmptyState::hints() {
     };
     auto key = [this](const char* id) {            // none: there is nothing behind it
         auto command = buildCommand(id, *store);
-        return command && command->action ? store->shortcutLabel(id) : QString();
+        return command && command->action ? CommandKeys::shortcutLabel(*store, id) : QString();
     };
     add(say("Search Everywhere", "随处搜索"), {key("nav.everywhere")});
     add(say("Go to File", "查找文件"), {key("nav.file")});

@@ -9,7 +9,9 @@
 #include "settings/ViewerSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
+#include "store/CommandKeys.h"
 #include "store/ProjectNames.h"
+#include "store/Regions.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CommandButton.h"
 #include "ui/controls/FileIcon.h"
@@ -59,8 +61,8 @@ QString differences(int count, std::optional<int> focused) {
 }  // namespace
 
 View ViewerHeader::body() {
-    constexpr auto region = AppStore::Region::viewer;
-    bool carriesSwitches = store->isTopTrailingRegion(region);
+    constexpr auto region = WindowLayout::Region::viewer;
+    bool carriesSwitches = Regions::isTopTrailingRegion(*store, region);
     constexpr double ring = 4;                     // around the button that has the keyboard
     const auto variant = [&](Room room) {
         return row(room).expandWidth(carriesSwitches ? Align::Right : Align::Left).padding({.left = 14, .top = ring, .right = 10, .bottom = ring}).clip();
@@ -74,12 +76,12 @@ View ViewerHeader::body() {
         carriesSwitches ? variant(Room::CloseOnly) : nothing,
     });
     return rows.expandWidth(Align::Left).frame({.height = *store->titlebarHeight})
-        .background(store->reachesWindowTop(region) ? View(WindowDragArea{}) : nothing)
+        .background(Regions::reachesWindowTop(*store, region) ? View(WindowDragArea{}) : nothing)
         .overlay(KeyboardMark{.project = project}, Align::Top);
 }
 
 View ViewerHeader::row(Room room) {
-    bool carriesSwitches = store->isTopTrailingRegion(AppStore::Region::viewer);
+    bool carriesSwitches = Regions::isTopTrailingRegion(*store, WindowLayout::Region::viewer);
     return HStack({
         subject(room),
         Spacer(8),
@@ -112,7 +114,7 @@ View ViewerHeader::subject(Room room) {
 }
 
 View ViewerHeader::unsavedMark() {
-    const QString keys = store->shortcutLabel("file.save");
+    const QString keys = CommandKeys::shortcutLabel(*store, "file.save");
     QString help = say("Not saved yet · saved when you pause", "尚未写入 · 停止输入片刻后自动保存");
     if (!keys.isEmpty()) help += fill(say(", or with %1", "，或按 %1"), shownKeys(keys));
     return Fill(chrome().textSecondary, Shape::Capsule).frame({len(7), len(7)}).toolTip(help).label(help);
@@ -165,7 +167,7 @@ View ViewerHeader::markdownButtons() {
             .action = [this, chosen] { store->viewer->setMarkdownMode(chosen); },
         };
     };
-    const QString keys = store->shortcutLabel("view.markdown");
+    const QString keys = CommandKeys::shortcutLabel(*store, "view.markdown");
     const QString rendered = keys.isEmpty() ? say("Rendered · edit as it reads", "渲染视图 · 所见即所得地编辑")
                                             : fill(say("Rendered · edit as it reads (%1 switches)", "渲染视图 · 所见即所得地编辑（%1 切换）"), shownKeys(keys));
     return Group({
@@ -189,7 +191,7 @@ View ViewerHeader::layoutButtons() {
     auto button = [this, unified](const char* symbol, const QString& title, bool choosesUnified) {
         return IconButton{
             .symbol = symbol,
-            .help = store->titleWithShortcut(title, "view.unified"),
+            .help = CommandKeys::titleWithShortcut(*store, title, "view.unified"),
             .isOn = unified == choosesUnified,
             .size = 13,
             .action = [this, choosesUnified] {
@@ -231,7 +233,7 @@ View ViewerHeader::findButton() {
     bool open = store->viewer->findVisible;
     return IconButton{
         .symbol = "magnifyingglass",
-        .help = store->titleWithShortcut(say("Find in File", "在文件中查找"), Chord{"f", Mod::Command}),
+        .help = CommandKeys::titleWithShortcut(*store, say("Find in File", "在文件中查找"), Chord{"f", Mod::Command}),
         .isOn = open,
         .size = 13,
         .action = [this, open] { open ? store->viewer->closeFindBar() : store->viewer->showFindBar(); },

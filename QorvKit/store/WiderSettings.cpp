@@ -1,3 +1,5 @@
+#include "store/WiderSettings.h"
+
 #include "git/Git.h"
 #include "model/ChangeList.h"
 #include "model/ViewerModel.h"
@@ -8,8 +10,11 @@
 #include "settings/TerminalSettings.h"
 #include "settings/ToolSettings.h"
 #include "store/AppStore.h"
+#include "store/PickingLines.h"
 
-namespace qorv {
+namespace qorv::WiderSettings {
+
+static void setTerminalShell(AppStore&, const QString& command);
 
 // An emptied field means: none.
 static std::optional<QString> typed(const QString& text) {
@@ -17,51 +22,51 @@ static std::optional<QString> typed(const QString& text) {
     return trimmed.isEmpty() ? std::nullopt : std::optional(trimmed);
 }
 
-void AppStore::setUsesStagingArea(bool on) {
-    if (on == settings.changes.useStagingArea.peek()) return;
-    settings.changes.useStagingArea.set(on);
-    showToast(on ? say("Using the staging area: a tick stages, Commit takes what is staged",
+void setUsesStagingArea(AppStore& store, bool on) {
+    if (on == store.settings.changes.useStagingArea.peek()) return;
+    store.settings.changes.useStagingArea.set(on);
+    store.showToast(on ? say("Using the staging area: a tick stages, Commit takes what is staged",
                        "使用暂存区：勾选即暂存，提交的是暂存区里的内容")
                  : say("Not using the staging area: ticks pick what to commit", "不使用暂存区：勾选决定提交哪些内容"));
 }
 
-void AppStore::adjustInterfaceFontSize(double step) {
-    settings.look.uiFontSize.set(std::clamp(settings.look.uiFontSize.peek() + step, 11.0, 17.0));
+void adjustInterfaceFontSize(AppStore& store, double step) {
+    store.settings.look.uiFontSize.set(std::clamp(store.settings.look.uiFontSize.peek() + step, 11.0, 17.0));
 }
 
-void AppStore::adjustTerminalFontSize(double step) {
-    settings.terminals.terminalFontSize.set(std::clamp(settings.terminals.terminalFontSize.peek() + step, 9.0, 24.0));
+void adjustTerminalFontSize(AppStore& store, double step) {
+    store.settings.terminals.terminalFontSize.set(std::clamp(store.settings.terminals.terminalFontSize.peek() + step, 9.0, 24.0));
 }
 
-void AppStore::toggleIgnoredFiles() { settings.projects.showIgnoredFiles.set(!settings.projects.showIgnoredFiles.peek()); }
+void toggleIgnoredFiles(AppStore& store) { store.settings.projects.showIgnoredFiles.set(!store.settings.projects.showIgnoredFiles.peek()); }
 
 // What a window and its projects obey, whichever window has changed it.
-void AppStore::followSettings() {
+void followSettings(AppStore& store) {
     struct Wanted {
         bool staging, ignored;
         std::optional<QString> proxy;
     };
-    const auto wanted = followedSettings.track([this] {
-        return Wanted{settings.changes.useStagingArea, settings.projects.showIgnoredFiles, settings.tools.networkProxy};
+    const auto wanted = store.followedSettings.track([&store] {
+        return Wanted{store.settings.changes.useStagingArea, store.settings.projects.showIgnoredFiles, store.settings.tools.networkProxy};
     });
     Git::setProxy(wanted.proxy);
-    for (const auto& project : projects.peek()) {
+    for (const auto& project : store.projects.peek()) {
         if (project->changes.asked.peek().usesStagingArea != wanted.staging) {
             project->changes.ask([&](ChangesAsked& asked) { asked.usesStagingArea = wanted.staging; });
             project->selectedChangeIDs.set({});
             project->refresh();
-            if (project.get() == selectedProject()) updateViewerExclusions();
+            if (project.get() == store.selectedProject()) PickingLines::updateViewerExclusions(store);
         }
         if (project->showsIgnored != wanted.ignored) {
             project->showsIgnored = wanted.ignored;
             project->treeForceReload = true;
-            if (project.get() == selectedProject()) project->reloadTree();
+            if (project.get() == store.selectedProject()) project->reloadTree();
         }
     }
 }
 
-void AppStore::askForTerminalShell() {
-    presentDialog({
+void askForTerminalShell(AppStore& store) {
+    store.presentDialog({
         .symbol = "apple.terminal",
         .title = say("Terminal shell", "终端 shell"),
         .message = say("The command new terminals run, such as /usr/bin/fish: a program alone starts as a login shell, else with "
@@ -71,19 +76,19 @@ void AppStore::askForTerminalShell() {
                        "shell。其他电脑上的仓库，终端仍用那边的 shell。"),
         .confirmTitle = say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),
-        .input = DialogRequest::Input{.placeholder = "/usr/bin/fish", .text = settings.terminals.terminalShell.peek().value_or("")},
-        .onConfirm = [this](const DialogRequest::Answer& answer) { setTerminalShell(answer.text); },
+        .input = DialogRequest::Input{.placeholder = "/usr/bin/fish", .text = store.settings.terminals.terminalShell.peek().value_or("")},
+        .onConfirm = [&store](const DialogRequest::Answer& answer) { setTerminalShell(store, answer.text); },
     });
 }
 
 // Open terminals keep the shell they have.
-void AppStore::setTerminalShell(const QString& command) {
-    settings.terminals.terminalShell.set(typed(command));
+static void setTerminalShell(AppStore& store, const QString& command) {
+    store.settings.terminals.terminalShell.set(typed(command));
 }
 
-void AppStore::askForNetworkProxy() {
+void askForNetworkProxy(AppStore& store) {
     static const char example[] = "http://127.0.0.1:7890";
-    presentDialog({
+    store.presentDialog({
         .symbol = "globe",
         .title = say("Network proxy", "网络代理"),
         .message = fill(say("Fetch, pull and push go through it, for HTTPS and SSH remotes alike, such as %1 or %2. Leave it empty "
@@ -94,13 +99,13 @@ void AppStore::askForNetworkProxy() {
                         example, "socks5://127.0.0.1:1080"),
         .confirmTitle = say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),
-        .input = DialogRequest::Input{.placeholder = example, .text = settings.tools.networkProxy.peek().value_or("")},
-        .onConfirm = [this](const DialogRequest::Answer& answer) { setNetworkProxy(answer.text); },
+        .input = DialogRequest::Input{.placeholder = example, .text = store.settings.tools.networkProxy.peek().value_or("")},
+        .onConfirm = [&store](const DialogRequest::Answer& answer) { setNetworkProxy(store, answer.text); },
     });
 }
 
-void AppStore::setNetworkProxy(const std::optional<QString>& proxy) {
-    settings.tools.networkProxy.set(typed(proxy.value_or("")));
+void setNetworkProxy(AppStore& store, const std::optional<QString>& proxy) {
+    store.settings.tools.networkProxy.set(typed(proxy.value_or("")));
 }
 
-}  // namespace qorv
+}  // namespace qorv::WiderSettings

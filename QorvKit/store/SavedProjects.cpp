@@ -1,19 +1,25 @@
 // The main window's list of projects from one start to the next, and reading it all again.
 
+#include "store/SavedProjects.h"
+
 #include "model/CommitLog.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
 #include "remote/SSHConnection.h"
 #include "store/AppStore.h"
+#include "store/Groups.h"
+#include "store/LinkedWorktrees.h"
+#include "store/PickingLines.h"
 #include "store/RenamingFiles.h"
+#include "store/Viewing.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/groups/GroupChanges.h"
 #include "store/stashes/Stashes.h"
 
 #include <QJsonArray>
 
-namespace qorv {
+namespace qorv::SavedProjects {
 
 // A list with anything but texts in it counts as none.
 static QStringList storedTexts(const QString& key) {
@@ -25,28 +31,28 @@ static QStringList storedTexts(const QString& key) {
     return texts;
 }
 
-void AppStore::saveProjects() {
-    if (single) return;
+void saveProjects(AppStore& store) {
+    if (store.single) return;
     QStringList listed, keys;                      // worktrees that the window added by itself are found again
-    for (const auto& project : projects.peek()) {
+    for (const auto& project : store.projects.peek()) {
         keys.append(project->key);
         if (!project->isDerived.peek()) listed.append(project->key);
     }
-    auto* selected = selectedProject();
+    auto* selected = store.selectedProject();
 
-    QStringList groups = projectGroups.peek();
+    QStringList groups = store.projectGroups.peek();
     groups.removeIf([&](const QString& folder) {
         return std::ranges::none_of(keys, [inside = folder + '/'](const QString& key) { return key.startsWith(inside); });
     });
-    projectGroups.set(groups);
+    store.projectGroups.set(groups);
 
     const QStringList lines = keys + groups;
     const QSet<QString> known(lines.begin(), lines.end());
-    QStringList aside = setAsideProjects.peek();
+    QStringList aside = store.setAsideProjects.peek();
     aside.removeIf([&](const QString& key) { return !known.contains(key); });
-    setAsideProjects.set(aside);
+    store.setAsideProjects.set(aside);
     QStringList collapsed = lines;
-    collapsed.removeIf([&](const QString& key) { return !collapsedProjects.peek().contains(key); });
+    collapsed.removeIf([&](const QString& key) { return !store.collapsedProjects.peek().contains(key); });
 
     auto& stored = preferences();
     stored.set("projects", QJsonArray::fromStringList(listed));
@@ -54,33 +60,33 @@ void AppStore::saveProjects() {
     stored.set("projectGroups", QJsonArray::fromStringList(groups));
     stored.set("collapsedProjects", QJsonArray::fromStringList(collapsed));
     stored.set("setAsideProjects", QJsonArray::fromStringList(aside));
-    stored.set("setAsideFolded", setAsideFolded.peek());
+    stored.set("setAsideFolded", store.setAsideFolded.peek());
 }
 
-void AppStore::restoreProjects() {
+void restoreProjects(AppStore& store) {
     for (const QString& key : storedTexts("projects")) {
         auto location = Location::fromProjectKey(key);
         bool unreadable = key.startsWith("ssh://") && !location.isRemote();
-        if (!unreadable) attach(std::make_shared<Project>(location));
+        if (!unreadable) store.attach(std::make_shared<Project>(location));
     }
     const QStringList collapsed = storedTexts("collapsedProjects");
-    collapsedProjects.set(QSet<QString>(collapsed.begin(), collapsed.end()));
-    projectGroups.set(storedTexts("projectGroups"));
-    setAsideProjects.set(storedTexts("setAsideProjects"));
-    setAsideFolded.set(preferences().flag("setAsideFolded"));
+    store.collapsedProjects.set(QSet<QString>(collapsed.begin(), collapsed.end()));
+    store.projectGroups.set(storedTexts("projectGroups"));
+    store.setAsideProjects.set(storedTexts("setAsideProjects"));
+    store.setAsideFolded.set(preferences().flag("setAsideFolded"));
 
-    const auto& all = projects.peek();
+    const auto& all = store.projects.peek();
     auto selected = preferences().text("selectedProject");
     auto found = std::ranges::find_if(all, [&](const auto& project) { return project->key == selected; });
     if (found == all.end()) {
-        awaitedSelection = selected;               // perhaps a worktree that the first refresh brings back
+        store.awaitedSelection = selected;               // perhaps a worktree that the first refresh brings back
         found = all.begin();
     }
-    if (found != all.end()) selectedProjectID.set((*found)->id);
+    if (found != all.end()) store.selectedProjectID.set((*found)->id);
 
     // They are read as soon as the window has come up: two hundred repositories would keep it from being painted.
     for (const auto& project : all) project->needsRefreshWhenVisible = true;
-    updateViewer();
+    Viewing::updateViewer(store);
 }
 
 // ---------------------------------------------------------------------------------------------------- Refreshing
@@ -92,29 +98,29 @@ static void readAgain(Project& project) {
     project.refreshForUser();
 }
 
-void AppStore::refreshProjects() {
-    if (auto group = activeGroup()) {
-        for (auto* project : projectsInGroup(*group)) readAgain(*project);
-    } else if (auto* project = selectedProject()) {
+void refreshProjects(AppStore& store) {
+    if (auto group = Groups::activeGroup(store)) {
+        for (auto* project : Groups::projectsInGroup(store, *group)) readAgain(*project);
+    } else if (auto* project = store.selectedProject()) {
         readAgain(*project);
         if (project->tab.peek() == ProjectTab::log) project->log.refresh();
     } else {
         return;
     }
-    if (auto shown = viewer->request.peek()) viewer->open(*shown, {}, true);
+    if (auto shown = store.viewer->request.peek()) store.viewer->open(*shown, {}, true);
 }
 
-void AppStore::projectDidRefresh(Project& project) {
-    followTypedTexts(project, *this);
-    if (!project.errorMessage.peek()) viewer->typed->saveLeft(project.url);
-    syncWorktrees(project, false);
-    Stashes::offerForgotten(*this, project);
-    gitGraph->projectDidRefresh(project);
-    if (&project != selectedProject()) return;
-    Groups::followRefresh(project, *this);
-    if (sidebarVisible.peek()) project.reloadTree();
-    updateViewer();
-    updateViewerExclusions();
+void projectDidRefresh(AppStore& store, Project& project) {
+    RenamingFiles::followTypedTexts(project, store);
+    if (!project.errorMessage.peek()) store.viewer->typed->saveLeft(project.url);
+    LinkedWorktrees::syncWorktrees(store, project, false);
+    Stashes::offerForgotten(store, project);
+    store.gitGraph->projectDidRefresh(project);
+    if (&project != store.selectedProject()) return;
+    Groups::followRefresh(project, store);
+    if (store.sidebarVisible.peek()) project.reloadTree();
+    Viewing::updateViewer(store);
+    PickingLines::updateViewerExclusions(store);
 }
 
-}  // namespace qorv
+}  // namespace qorv::SavedProjects

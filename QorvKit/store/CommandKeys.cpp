@@ -1,3 +1,5 @@
+#include "store/CommandKeys.h"
+
 #include "settings/Keymap.h"
 
 #include "platform/files/files.h"
@@ -7,9 +9,10 @@
 #include "platform/windows/panels.h"
 #include "settings/ToolSettings.h"
 #include "store/AppStore.h"
+#include "store/Undo.h"
 #include "store/terminals/TerminalManager.h"
 
-namespace qorv {
+namespace qorv::CommandKeys {
 
 // ---------------------------------------------------------------------------------------------------- Commands
 
@@ -55,54 +58,54 @@ static QString labelOf(const AppCommand& command, const AppStore& store) {
     return formatShortcut(keys.key, keys.mods);
 }
 
-QList<AppCommand> AppStore::commands() {
+QList<AppCommand> commands(AppStore& store) {
     QList<AppCommand> shown;
-    const OwnKeys own(settings.tools.shortcuts);
-    for (const auto& command : buildCommands(*this)) {
+    const OwnKeys own(store.settings.tools.shortcuts);
+    for (const auto& command : buildCommands(store)) {
         if (command.action) shown.append(own.in(command));
     }
     return shown;
 }
 
-Menu AppStore::commandMenu(AppCommand::Group group) {
+Menu commandMenu(AppStore& store, AppCommand::Group group) {
     Menu menu;
-    for (const auto& command : commands()) {
+    for (const auto& command : commands(store)) {
         if (command.group != group) continue;
         if (command.separatorBefore) menu.push_back(MenuItem::separator());
         menu.push_back({.title = command.title,
                         .run = command.action,
                         .enabled = command.isEnabled,
                         .checked = command.isOn && command.isOn(),
-                        .keys = shownKeys(labelOf(command, *this))});
+                        .keys = shownKeys(labelOf(command, store))});
     }
     return menu;
 }
 
 // Imported keymaps may give the same keys to several commands: one that can run now comes first.
-std::optional<KeyCommand> AppStore::commandForKeys(const Chord& chord) {
+std::optional<KeyCommand> commandForKeys(AppStore& store, const Chord& chord) {
     std::optional<KeyCommand> found, second;
-    for (const auto& command : commands()) {
+    for (const auto& command : commands(store)) {
         const bool isFirst = !command.key.isEmpty() && keysOf(command) == chord;
-        if (!isFirst && (command.otherKeys != chord || settings.tools.shortcuts.peek().contains(command.id))) continue;
+        if (!isFirst && (command.otherKeys != chord || store.settings.tools.shortcuts.peek().contains(command.id))) continue;
         auto& place = isFirst ? found : second;
         if (!place || !place->enabled) place = KeyCommand{!command.isEnabled || command.isEnabled(), command.action};
     }
     return found ? found : second;
 }
 
-QString AppStore::shortcutLabel(const QString& commandID) {
-    const auto command = buildCommand(commandID, *this);
-    return command ? labelOf(OwnKeys(settings.tools.shortcuts).in(*command), *this) : QString();
+QString shortcutLabel(AppStore& store, const QString& commandID) {
+    const auto command = buildCommand(commandID, store);
+    return command ? labelOf(OwnKeys(store.settings.tools.shortcuts).in(*command), store) : QString();
 }
 
-QString AppStore::titleWithShortcut(const QString& title, const QString& commandID) {
-    const QString label = shortcutLabel(commandID);
+QString titleWithShortcut(AppStore& store, const QString& title, const QString& commandID) {
+    const QString label = shortcutLabel(store, commandID);
     return label.isEmpty() ? title : title + " (" + shownKeys(label) + ')';
 }
 
-QString AppStore::titleWithShortcut(const QString& title, const Chord& fixedKeys) {
-    terminals->focusedID.get();
-    const Chord keys = keysToPress(fixedKeys, window);
+QString titleWithShortcut(AppStore& store, const QString& title, const Chord& fixedKeys) {
+    store.terminals->focusedID.get();
+    const Chord keys = keysToPress(fixedKeys, store.window);
     return keys.key.isEmpty() ? title : title + " (" + shownKeys(keys) + ')';
 }
 
@@ -136,9 +139,9 @@ static QString giveKeys(const QString& commandID, const Chord& chosen, AppStore&
     return fill(say("%1 no longer runs %2", "%1 不再用于“%2”"), shownKeys(chosen), displaced.join(say(", ", "、")));
 }
 
-void AppStore::setShortcut(const QString& commandID, const QString& key, Mods mods) {
-    const QString displaced = giveKeys(commandID, {key, mods}, *this);
-    if (!displaced.isEmpty()) showToast(displaced);
+void setShortcut(AppStore& store, const QString& commandID, const QString& key, Mods mods) {
+    const QString displaced = giveKeys(commandID, {key, mods}, store);
+    if (!displaced.isEmpty()) store.showToast(displaced);
 }
 
 // What has changed since `before`, which is just over, but for what was chosen later.
@@ -157,47 +160,47 @@ static std::function<bool()> backTo(const Keymap& before, Settings& settings) {
 }
 
 // Another command may have its default keys by now, and gives them back.
-void AppStore::resetShortcut(const QString& commandID) {
-    const auto command = buildCommand(commandID, *this);
+void resetShortcut(AppStore& store, const QString& commandID) {
+    const auto command = buildCommand(commandID, store);
     if (!command) return;
-    const Keymap before = settings.tools.shortcuts.peek();
-    const QString displaced = giveKeys(commandID, {command->key, command->modifiers}, *this);
-    const QString keys = shownKeys(shortcutLabel(commandID)), title = QString(command->title).remove(u'…');
+    const Keymap before = store.settings.tools.shortcuts.peek();
+    const QString displaced = giveKeys(commandID, {command->key, command->modifiers}, store);
+    const QString keys = shownKeys(shortcutLabel(store, commandID)), title = QString(command->title).remove(u'…');
     const QString again = keys.isEmpty() ? fill(say("%1 has no keys again", "“%1”恢复为没有快捷键"), title)
                                          : fill(say("%1 is %2 again", "“%1”恢复为 %2"), title, keys);
-    tellUndoable({.parts = {}, .summary = displaced.isEmpty() ? again : displaced, .takeBack = backTo(before, settings)});
+    Undo::tellUndoable(store, {.parts = {}, .summary = displaced.isEmpty() ? again : displaced, .takeBack = backTo(before, store.settings)});
 }
 
-void AppStore::resetAllShortcuts() {
-    const Keymap before = settings.tools.shortcuts.peek();
+void resetAllShortcuts(AppStore& store) {
+    const Keymap before = store.settings.tools.shortcuts.peek();
     if (before.isEmpty()) return;
-    settings.tools.shortcuts.set({});
-    tellUndoable({.parts = {}, .summary = say("Default shortcuts are back", "已恢复默认快捷键"), .takeBack = backTo(before, settings)});
+    store.settings.tools.shortcuts.set({});
+    Undo::tellUndoable(store, {.parts = {}, .summary = say("Default shortcuts are back", "已恢复默认快捷键"), .takeBack = backTo(before, store.settings)});
 }
 
 // ---------------------------------------------------------------------------------------------------- The keymap file
 
-void AppStore::askImportKeymap() {
+void askImportKeymap(AppStore& store) {
     OpenPanel panel{
         .title = say("Import Keymap", "导入快捷键"),
         .message = say("Choose a Qorvel keymap file.", "选择一个 Qorvel 快捷键文件。"),
         .button = say("Import", "导入"),
         .types = {"text/plain"},
     };
-    openPanel(panel, window, [this](const QStringList& files) {
-        if (!files.isEmpty()) importKeymap(files[0]);
+    openPanel(panel, store.window, [&store](const QStringList& files) {
+        if (!files.isEmpty()) importKeymap(store, files[0]);
     });
 }
 
-void AppStore::importKeymap(const QString& file) {
-    spawn(shared_from_this(), [this, file]() -> Task<> {
+void importKeymap(AppStore& store, const QString& file) {
+    spawn(store.shared_from_this(), [&store, file]() -> Task<> {
         constexpr qint64 mostBytes = 1024 * 1024;
         const auto contents = co_await background([file] { return files::read(file, mostBytes); });
         const auto text = contents.state == files::ReadState::Read ? decode(contents.bytes, Encoding::Utf8) : std::nullopt;
-        if (!text) co_return showToast(say("Couldn't read the file", "无法读取这个文件"));
+        if (!text) co_return store.showToast(say("Couldn't read the file", "无法读取这个文件"));
 
         QSet<QString> changeable;
-        for (const auto& command : buildCommands(*this)) {
+        for (const auto& command : buildCommands(store)) {
             if (!command.shortcutLabel) changeable.insert(command.id);
         }
         Keymap keymap = parseKeymap(*text, changeable);
@@ -207,14 +210,14 @@ void AppStore::importKeymap(const QString& file) {
             return chord && shortcutProblem(chord->key, chord->mods);
         });
         if (keymap.isEmpty() && !text->contains(keymapHeader))
-            co_return showToast(say("This file holds no Qorvel shortcuts", "这个文件里没有 Qorvel 的快捷键"));
-        settings.tools.shortcuts.set(keymap);
-        showToast(counted(keymap.size(), say("Imported 1 shortcut; the others are the defaults", "已导入 1 个快捷键，其余为默认"),
+            co_return store.showToast(say("This file holds no Qorvel shortcuts", "这个文件里没有 Qorvel 的快捷键"));
+        store.settings.tools.shortcuts.set(keymap);
+        store.showToast(counted(keymap.size(), say("Imported 1 shortcut; the others are the defaults", "已导入 1 个快捷键，其余为默认"),
                           say("Imported %1 shortcuts; the others are the defaults", "已导入 %1 个快捷键，其余为默认")));
     });
 }
 
-void AppStore::askExportKeymap() {
+void askExportKeymap(AppStore& store) {
     SavePanel panel{
         .title = say("Export Keymap", "导出快捷键"),
         .button = say("Export", "导出"),
@@ -222,21 +225,21 @@ void AppStore::askExportKeymap() {
         .types = {"txt"},
         .extension = "txt",
     };
-    savePanel(panel, window, [this](const std::optional<QString>& file) {
-        if (file) exportKeymap(*file);
+    savePanel(panel, store.window, [&store](const std::optional<QString>& file) {
+        if (file) exportKeymap(store, *file);
     });
 }
 
-void AppStore::exportKeymap(const QString& file) {
-    spawn(shared_from_this(), [this, file, keymap = settings.tools.shortcuts.peek()]() -> Task<> {
+void exportKeymap(AppStore& store, const QString& file) {
+    spawn(store.shared_from_this(), [&store, file, keymap = store.settings.tools.shortcuts.peek()]() -> Task<> {
         try {
             co_await background([file, text = keymapText(keymap).toUtf8()] { files::writeAtomic(file, text); });
-            showToast(counted(keymap.size(), say("Exported 1 changed shortcut", "已导出 1 个改过的快捷键"),
+            store.showToast(counted(keymap.size(), say("Exported 1 changed shortcut", "已导出 1 个改过的快捷键"),
                               say("Exported %1 changed shortcuts", "已导出 %1 个改过的快捷键")));
         } catch (const Error& error) {
-            showToast(fill(say("Couldn't write the file: %1", "无法写入文件：%1"), error.text));
+            store.showToast(fill(say("Couldn't write the file: %1", "无法写入文件：%1"), error.text));
         }
     });
 }
 
-}  // namespace qorv
+}  // namespace qorv::CommandKeys

@@ -1,0 +1,15 @@
+// The worktrees of listed repositories are listed with them.
+
+#pragma once
+
+namespace qorv {
+
+class AppStore;
+class Project;
+
+namespace LinkedWorktrees {
+
+void syncWorktrees(AppStore&, Project&, bool force);                     // lists those that its repository has now; cheap when nothing has changed
+
+}  // namespace LinkedWorktrees
+}  // namespace qorv
