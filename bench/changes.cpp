@@ -2,6 +2,7 @@
 // meanwhile may come with a later one.
 
 #include "model/ChangeList.h"
+#include "model/Following.h"
 #include "platform/testing/fakes.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
@@ -31,7 +32,7 @@ std::shared_ptr<Project> projectOf(const QString& name, int files) {
     status.halves = status.changes;
     for (qsizetype i = 0; i < status.halves.size(); i++) status.halves[i].stage = i % 3 ? FileChange::Stage::unstaged : FileChange::Stage::staged;
     status.isSplit = true;
-    project->show(status);
+    project->following.show(status);
     test::waitFor([&] { return !project->changes.isBehind(); });
     project->hasLoaded.set(true);
     return project;

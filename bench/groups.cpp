@@ -1,5 +1,6 @@
 // The list of a group: a hundred repositories with fifty changed files each. No stretch of the main thread may take longer than 4 ms.
 
+#include "model/Following.h"
 #include "model/RowIds.h"
 #include "platform/testing/fakes.h"
 #include "store/AppStore.h"
@@ -35,7 +36,7 @@ struct Scene {
         store = AppStore::make();
         for (int i = 0; i < 100; i++) {
             auto project = std::make_shared<Project>(Location::folder("/code/project-" + QString::number(i)));
-            project->show(statusOf(i, 1));
+            project->following.show(statusOf(i, 1));
             project->hasLoaded.set(true);
             store->projects.modify([&](auto& all) { all.append(project); });
         }
@@ -97,7 +98,7 @@ int main(int argc, char** argv) {
         scene.store->groupFolded.set(round % 2 ? QSet<QString>() : QSet<QString>{id});
     });
     add("type a letter of the filter", [](Scene& scene, int round) { scene.store->groupFilter.set(round % 2 ? "file" : "file4"); });
-    add("refresh one", [](Scene& scene, int round) { scene.store->projects->at(50)->show(statusOf(50, round)); });
+    add("refresh one", [](Scene& scene, int round) { scene.store->projects->at(50)->following.show(statusOf(50, round)); });
     add("tick a file", [](Scene& scene, int round) {
         Project& project = *scene.store->projects->at(1);
         project.setIncluded(round % 2, {project.allChanges().at(1)});

@@ -2,6 +2,8 @@
 // shown, and on the main thread: in all, and the longest time without a look at what the user does, which has to stay below 4 ms.
 
 #include "git/Command.h"
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/testing/fakes.h"
@@ -88,7 +90,7 @@ void refresh(benchmark::State& state, const test::Repository& repo, bool grows, 
     store->settings.changes.useStagingArea.set(shown == Shown::halves);
     store->sidebarVisible.set(shown == Shown::files);
     const auto project = std::make_shared<Project>(repo.location());
-    project->treeExpanded.set({"src", "src/folder1", "src/folder2"});
+    project->files.expanded.set({"src", "src/folder1", "src/folder2"});
     store->attach(project);
     store->selectedProjectID.set(project->id);
     const View list = View(ProjectPanel{.project = project}).expand();
@@ -105,7 +107,7 @@ void refresh(benchmark::State& state, const test::Repository& repo, bool grows, 
         show();
     };
     const auto run = [&] {
-        project->refresh();
+        project->following.refresh();
         test::waitFor([&] { return !project->isRefreshing.peek(); });
         show();
     };

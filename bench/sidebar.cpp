@@ -2,6 +2,8 @@
 // than 4 ms.
 
 #include "model/FileTreeIndex.h"
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "platform/files/paths.h"
 #include "platform/testing/fakes.h"
 #include "store/AppStore.h"
@@ -26,17 +28,17 @@ struct Scene {
             auto project = std::make_shared<Project>(Location::folder("/code/project-" + QString::number(i)));
             RepoStatus status{.branch = "main", .ahead = i % 3};
             for (int change = 0; change < i % 7; change++) status.changes.append({.path = "src/" + QString::number(change)});
-            project->show(status);
+            project->following.show(status);
             store->projects.modify([&](auto& all) { all.append(project); });
         }
         QStringList paths;
         for (int i = 0; i < 10'000; i++) paths += QString("src/part%1/group%2/file%3.cpp").arg(i / 1000).arg(i / 50 % 20).arg(i);
         Project& first = *store->projects->first();
-        first.treeIndex = std::make_shared<FileTreeIndex>(paths, QStringList());
+        first.files.index = std::make_shared<FileTreeIndex>(paths, QStringList());
         for (const auto& path : paths) {
             for (const auto& folder : ancestorPaths(path)) folders.insert(folder);
         }
-        first.treeExpanded.set(folders);
+        first.files.expanded.set(folders);
         store->selectedProjectID.set(first.id);
         probe = std::make_unique<view::Probe>(Sidebar{}.provide(store.get()), size);
         frame();
@@ -65,9 +67,9 @@ BENCHMARK(scrollTree)->Unit(benchmark::kMillisecond);
 
 void walkThroughTree(benchmark::State& state) {
     Scene scene;
-    const auto rows = scene.project().treeRows();
+    const auto rows = scene.project().files.rows();
     for (int i = 0; auto _ : state) {
-        scene.project().treeSelectedID.set(rows[i++ % rows.size()].id);
+        scene.project().files.selectedID.set(rows[i++ % rows.size()].id);
         scene.frame();
     }
 }
@@ -77,10 +79,10 @@ void openWholeTree(benchmark::State& state) {
     Scene scene;
     for (auto _ : state) {
         state.PauseTiming();
-        scene.project().treeExpanded.set({});
+        scene.project().files.expanded.set({});
         scene.frame();
         state.ResumeTiming();
-        scene.project().treeExpanded.set(scene.folders);
+        scene.project().files.expanded.set(scene.folders);
         scene.frame();
     }
 }
@@ -88,10 +90,10 @@ BENCHMARK(openWholeTree)->Unit(benchmark::kMillisecond);
 
 void showMatches(benchmark::State& state) {
     Scene scene;
-    const auto matches = Fuzzy::Candidates(scene.project().treeIndex->paths).rank("part3", 200);
-    scene.project().treeFilter.set("part3");
+    const auto matches = Fuzzy::Candidates(scene.project().files.index->paths).rank("part3", 200);
+    scene.project().files.filter.set("part3");
     for (int i = 0; auto _ : state) {
-        scene.project().treeMatches.set(matches.sliced(i++ % 2));
+        scene.project().files.matches.set(matches.sliced(i++ % 2));
         scene.frame();
     }
 }

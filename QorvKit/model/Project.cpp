@@ -3,7 +3,9 @@
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/CommitsElsewhere.h"
+#include "model/Following.h"
 #include "model/KeptChoices.h"
+#include "model/ProjectFiles.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/briefly.h"
@@ -20,23 +22,23 @@ Location standardized(const Location& location) {
 }  // namespace
 
 Project::Project(const Location& location)
-    : url(standardized(location)), key(url.projectKey()), name(url.name()), work(RepositoryWork::of(url)),
+    : url(standardized(location)), key(url.projectKey()), name(url.name()), work(RepositoryWork::of(url)), ownedFollowing(std::make_unique<Following>(*this)), ownedFiles(std::make_unique<ProjectFiles>(*this)), following(*ownedFollowing), files(*ownedFiles),
       ownedChanges(std::make_unique<ChangeList>()), ownedCompared(std::make_unique<ChangeList>()),
       ownedCommitFiles(std::make_unique<ChangeList>()), changes(*ownedChanges), ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog),
       commitFiles(*ownedCommitFiles), compared(*ownedCompared), keptChoices(KeptChoices::of(url)) {
     // Whoever picks a file wants to see it, also the one that is picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
         reactions.push_back(shown->onWrite([this, shown](const std::optional<QString>&) {
-            if (shown == &browsedPath) followIgnored();
+            if (shown == &browsedPath) following.followIgnored();
             if (shown->peek()) viewerClosed.set(false);
         }));
     }
     reactions.push_back(tab.onWrite([this](ProjectTab old) {
         if (tab.peek() != old) viewerClosed.set(false);
     }));
-    reactions.push_back(treeExpanded.onWrite([this](const auto&) {
-        readOpenFolders();
-        followIgnored();
+    reactions.push_back(files.expanded.onWrite([this](const auto&) {
+        files.readOpenFolders();
+        following.followIgnored();
     }));
     changes.onShown = [this] { followList(); };
     reactions.push_back(changes.asked.onWrite([this](const ChangesAsked& before) {
@@ -56,7 +58,7 @@ Project::Project(const Location& location)
     }));
     log.onRead = [this] { loadUnpushed(); };
     reactions.push_back(RepositoryWork::moved().listen([this](const RepositoryWork& moved) {
-        if (&moved == work.get()) refresh();
+        if (&moved == work.get()) following.refresh();
     }));
 }
 

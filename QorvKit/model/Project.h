@@ -10,18 +10,14 @@
 #include "git/comparing/DiffRequest.h"
 #include "git/conflicts/ConflictBase.h"
 #include "git/status/Inclusion.h"
-#include "git/status/LineCounts.h"
 #include "git/status/RepoStatus.h"
 #include "model/CommitChoices.h"
 #include "model/Comparison.h"
 #include "model/MessageBox.h"
-#include "model/Fuzzy.h"
-#include "model/RepositoryWatch.h"
 #include "model/RepositoryWork.h"
 #include "platform/files/location.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/tasks.h"
-#include "platform/tasks/timers.h"
 
 #include <QHash>
 #include <QImage>
@@ -35,10 +31,10 @@ namespace qorv {
 class ChangeList;
 class CommitLog;
 class CommitsElsewhere;
-class FileTreeIndex;
+class Following;
+class ProjectFiles;
 class KeptChoices;
 struct PickableChange;
-struct TreeRow;
 
 enum class ProjectTab { changes, log };
 
@@ -73,15 +69,13 @@ class Project : public std::enable_shared_from_this<Project> {
     std::optional<Location> gitDirectory;          // found by the first refresh
     bool needsRefreshWhenVisible = false;          // a change was heard of while nobody could see the window
 
-    void show(const RepoStatus&, const std::optional<CommitChoices>& = {});    // as a refresh does. None: the choices so far
-    // At once; while one runs, one more follows it. Also begins to watch. A host may never answer, and must not block the
-    // repository for ever: one that has run there for so many seconds is given up.
-    void refresh(double patience = 30);
-    void refreshForUser() { refresh(3); }          // who asks has seen that nothing comes
-    void scheduleRefresh();                        // a little later, once for a whole burst of changes
-    Task<> upToDate() const;                       // waits until every refresh and tick that was asked for has ended
-    void startWatching();
-    void stopWatching();
+   private:
+    const std::unique_ptr<Following> ownedFollowing;
+    const std::unique_ptr<ProjectFiles> ownedFiles;
+
+   public:
+    Following& following;                          // model/Following.h
+    ProjectFiles& files;                           // model/ProjectFiles.h
     QString branchTitle() const;                   // the branch, else seven characters of the commit
 
     // Linked worktrees, kept by the store.
@@ -151,26 +145,6 @@ class Project : public std::enable_shared_from_this<Project> {
     // ---- File tree ----
 
     Observed<std::optional<QString>> browsedPath;  // the file opened from the tree
-    Observed<std::optional<QString>> treeSelectedID;
-    Observed<QSet<QString>> treeExpanded;          // paths of folders
-    Observed<QString> treeFilter;
-    Observed<QList<Fuzzy::Ranked>> treeMatches;
-    Observed<bool> isFilteringTree = false;        // `treeMatches` are still those of the filter before
-    Observed<int> treeVersion = 0;                 // grows whenever the index changes
-    Observed<bool> isLoadingTree = false;          // the first index is being made
-    Observed<int> treeRevealToken = 0;             // grows to ask the panel to scroll to the selected row
-    Observed<std::optional<QString>> treeFlashID;
-    std::shared_ptr<FileTreeIndex> treeIndex;
-    bool treeForceReload = false;                  // list the files again even if the status is the same
-    bool showsIgnored = false;                     // copied from the preferences by the store
-    std::optional<QStringList> fileIndex;          // all files, as last listed
-    bool fileIndexStale = true;
-
-    void reloadTree();                             // may be called freely: does nothing when nothing has changed
-    Task<std::shared_ptr<const Fuzzy::Candidates>> searchableFiles();  // those known before when they cannot be listed
-    QList<TreeRow> treeRows() const;
-    void applyTreeFilter();
-    bool revealInTree(const QString& path, bool flash);                // false: there is no such file
 
     // ---- Log ----
 
@@ -210,6 +184,8 @@ class Project : public std::enable_shared_from_this<Project> {
     void showCompared(const QList<FileChange>&);
     std::optional<FileChange> compareChange(const QString& path) const;
     std::optional<CompareTitles> compareRevisions() const;             // none for a stash
+    Task<CommitChoices> choicesFor(const RepoStatus&) const;           // ours, as the files are by now
+    TaskSlot compareTask;
 
     // ---- Set by the store ----
 
@@ -221,81 +197,17 @@ class Project : public std::enable_shared_from_this<Project> {
     std::function<bool()> isLookedAt = [] { return true; };            // whether it is the selected one, or in the selected group
 
    private:
-    Task<> reload();
-    Task<RepoStatus> readStatus();
-    Task<> takeIn(RepoStatus next);
-    Task<> findGitDirectory();
-    void countLines();
-    void endWork();
-    void learnIgnored();
-    void followIgnored();
-    void freshenIndex();
-    Task<> followPurpose(const RepoStatus& now);
-    void markLogStale();
-    Task<> watchGitFolders();
-    void watchAgain(bool wasAway);
-    void startPolling();
-    void heardChange(bool gitStateChanged, double until);
-    RepositoryWatch::Heard teller();               // calls it from the watcher's thread
-
     void followList();
-    Task<bool> handOver(RepoStatus next);          // to the list, until that shows it; whether it was another one
     void track(bool include, const QList<FileChange>&) const;
     const std::shared_ptr<KeptChoices> keptChoices;
-    Task<CommitChoices> choicesFor(const RepoStatus&) const;           // ours, as the files are by now
     void rememberLeftOut();                        // while it is there: it may leave the list before the next refresh
     TaskSlot remembering;
 
-    bool needsFileList() const;
-    bool isTreeOutdated() const;
-    Task<> reloadTreeOnce();
-    Task<> rebuildTree(QStringList files, QStringList ignored);
-    void readOpenFolders();
-    std::optional<QString> treeRoot() const;
-    Task<std::optional<QStringList>> listFiles();
-    Task<std::shared_ptr<const Fuzzy::Candidates>> searchable(QStringList paths);
-
     std::optional<QString> commitFileToShow() const;
 
-    std::unique_ptr<RepositoryWatch> watch;
-    std::unique_ptr<RepositoryWatch> gitWatch;     // of Git folders that lie elsewhere
-    std::optional<RepositoryWatch::GitFolders> gitFolders;
-    std::unique_ptr<CommitsElsewhere> commitsElsewhere;
-    Timer pollTimer;
-    int pollTicks = 0;
-    Job refreshTask;
-    TaskSlot counting;
-    Git::KnownCounts lineCounts;
-    bool refreshQueued = false, changedMeanwhile = false;      // while a refresh runs
-    bool hasBegunToRead = false;                   // the refresh that runs has begun to read
-    int timesStillBefore = 0;                      // how often the repository had been still when it began
     std::vector<Listening> reactions;
-    bool heardOfGit = false;                       // what Git keeps, such as refs, has changed since the last refresh began
-    bool heardOfFiles = false;                     // files have changed since the last refresh began
-    bool isSeenByRefresh = false;                  // the refresh that runs sees all that was heard of, unless it fails
-    TaskSlot findingIgnored, freshening;
-    double askedForIgnored = 0;                    // in `seconds()`
-    bool freshenedIndex = false;
-    Timer scheduledRefresh;
-    double refreshBegan = 0, lastRefresh = 0;      // in `seconds()`: `lastRefresh` is when one ended with all that follows from it
-
-    TaskSlot treeTask;
-    TaskSlot treeFilterTask;
-    TaskSlot openFoldersTask;
-    bool treeReloadQueued = false;
-    std::optional<size_t> treeStamp;               // of the status that the index was made for
-    QStringList treeFiles;                         // what the index was made of
-    QStringList treeIgnored;
-    std::optional<Shared<std::optional<QStringList>>> fileListing;
-    struct Searchable {
-        QStringList paths;                         // what it was made of
-        Shared<std::shared_ptr<const Fuzzy::Candidates>> made;
-    };
-    std::optional<Searchable> lastSearchable;
-    Timer treeFlash;
 
     TaskSlot unpushedTask;
-    TaskSlot compareTask;
 
     TaskSlot iconTask;
     bool iconLooked = false;

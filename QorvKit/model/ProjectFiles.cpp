@@ -1,9 +1,9 @@
-// The file tree of a project. Listing files costs time in a large repository, so it is done only when the status tells of files
-// that came or went, or when somebody says so.
+#include "model/ProjectFiles.h"
 
 #include "git/Files.h"
 #include "model/ChangeList.h"
 #include "model/FileTreeIndex.h"
+#include "model/Following.h"
 #include "model/Project.h"
 #include "model/RowIds.h"
 #include "platform/files/paths.h"
@@ -13,6 +13,8 @@
 #include <algorithm>
 
 namespace qorv {
+
+ProjectFiles::ProjectFiles(Project& project) : project(project) {}
 
 using namespace std::chrono_literals;
 
@@ -27,52 +29,52 @@ std::optional<QStringList> listed(QStringList (*list)(const Location&), const Lo
 
 }  // namespace
 
-void Project::reloadTree() {
-    if (!hasLoaded.peek()) return;
-    if (treeTask.running()) {                      // whose end tells what is still outdated: it may fail
-        treeReloadQueued = true;
+void ProjectFiles::reload() {
+    if (!project.hasLoaded.peek()) return;
+    if (reloading.running()) {                      // whose end tells what is still outdated: it may fail
+        reloadQueued = true;
         return;
     }
-    if (!isTreeOutdated()) return;
-    if (!treeIndex) isLoadingTree.set(true);
-    treeTask.replace(weak_from_this(), [this]() -> Task<> {
+    if (!isOutdated()) return;
+    if (!index) isLoading.set(true);
+    reloading.replace(project.weak_from_this(), [this]() -> Task<> {
         do {
-            treeReloadQueued = false;
-            co_await reloadTreeOnce();
-        } while (treeReloadQueued && isTreeOutdated());
-        endWork();
+            reloadQueued = false;
+            co_await reloadOnce();
+        } while (reloadQueued && isOutdated());
+        project.following.endWork();
     });
 }
 
-bool Project::needsFileList() const { return !treeIndex || treeForceReload || treeStamp != status.peek().files; }
+bool ProjectFiles::needsFileList() const { return !index || forceReload || stamp != project.status.peek().files; }
 
 // No status tells of ignored files.
-bool Project::isTreeOutdated() const { return showsIgnored || needsFileList(); }
+bool ProjectFiles::isOutdated() const { return showsIgnored || needsFileList(); }
 
-Task<> Project::reloadTreeOnce() {
-    const bool isFirst = !treeIndex;
-    std::optional<QStringList> files = treeFiles, ignored = QStringList();
+Task<> ProjectFiles::reloadOnce() {
+    const bool isFirst = !index;
+    std::optional<QStringList> files = indexedFiles, ignored = QStringList();
     if (needsFileList()) {
-        if (!isFirst) fileIndexStale = true;
-        treeForceReload = false;
-        treeStamp = status.peek().files;
+        if (!isFirst) isStale = true;
+        forceReload = false;
+        stamp = project.status.peek().files;
         files = co_await listFiles();
     }
     if (showsIgnored) {
-        ignored = co_await background([repo = url] { return listed(Git::ignoredPaths, repo); });
+        ignored = co_await background([repo = project.url] { return listed(Git::ignoredPaths, repo); });
     }
     if (files && ignored) {
-        co_await rebuildTree(*files, *ignored);
+        co_await rebuild(*files, *ignored);
     } else {
-        treeStamp.reset();                         // keep what is there, and try again at the next occasion
+        stamp.reset();                         // keep what is there, and try again at the next occasion
     }
-    isLoadingTree.set(false);
-    if (isFirst && treeIndex && treeSelectedID.peek()) treeRevealToken.set(treeRevealToken.peek() + 1);
+    isLoading.set(false);
+    if (isFirst && index && selectedID.peek()) revealToken.set(revealToken.peek() + 1);
 }
 
-Task<> Project::rebuildTree(QStringList files, QStringList ignored) {
-    const auto onDisk = treeIndex ? std::optional(treeIndex->onDisk) : std::nullopt;
-    auto made = co_await background([=, known = treeFiles, knownIgnored = treeIgnored, root = treeRoot(), expanded = treeExpanded.peek()] {
+Task<> ProjectFiles::rebuild(QStringList files, QStringList ignored) {
+    const auto onDisk = index ? std::optional(index->onDisk) : std::nullopt;
+    auto made = co_await background([=, known = indexedFiles, knownIgnored = indexedIgnored, root = root(), expanded = expanded.peek()] {
         const bool isSame = onDisk && files == known && ignored == knownIgnored && FileTreeIndex::read(onDisk->keys(), root) == *onDisk;
         if (isSame) return std::shared_ptr<FileTreeIndex>();
         auto index = std::make_shared<FileTreeIndex>(files, ignored);
@@ -81,38 +83,38 @@ Task<> Project::rebuildTree(QStringList files, QStringList ignored) {
         return index;
     });
     if (!made) co_return;
-    std::swap(treeIndex, made);
-    std::swap(treeFiles, files);
-    treeIgnored = ignored;
+    std::swap(index, made);
+    std::swap(indexedFiles, files);
+    indexedIgnored = ignored;
     freeOnWorker(std::pair(std::move(made), std::move(files)));
-    treeVersion.set(treeVersion.peek() + 1);
-    if (!treeFilter.peek().isEmpty()) applyTreeFilter();
+    version.set(version.peek() + 1);
+    if (!filter.peek().isEmpty()) applyFilter();
     readOpenFolders();
 }
 
-std::optional<QString> Project::treeRoot() const { return url.isRemote() ? std::nullopt : std::optional(url.path()); }
+std::optional<QString> ProjectFiles::root() const { return project.url.isRemote() ? std::nullopt : std::optional(project.url.path()); }
 
 // Those that were opened since the index was made.
-void Project::readOpenFolders() {
-    if (!treeIndex || treeIndex->unread(treeExpanded.peek()).isEmpty()) return;
-    openFoldersTask.replace(weak_from_this(), [this, index = treeIndex]() -> Task<> {
-        for (QStringList next; !(next = index->unread(treeExpanded.peek())).isEmpty();) {
-            index->add(co_await background([next, root = treeRoot()] { return FileTreeIndex::read(next, root); }));
-            treeVersion.set(treeVersion.peek() + 1);
+void ProjectFiles::readOpenFolders() {
+    if (!index || index->unread(expanded.peek()).isEmpty()) return;
+    readingFolders.replace(project.weak_from_this(), [this, index = index]() -> Task<> {
+        for (QStringList next; !(next = index->unread(expanded.peek())).isEmpty();) {
+            index->add(co_await background([next, root = root()] { return FileTreeIndex::read(next, root); }));
+            version.set(version.peek() + 1);
         }
     });
 }
 
-Task<std::shared_ptr<const Fuzzy::Candidates>> Project::searchableFiles() {
-    const auto kept = shared_from_this();          // the task that asks may belong to somebody else
+Task<std::shared_ptr<const Fuzzy::Candidates>> ProjectFiles::searchableFiles() {
+    const auto kept = project.shared_from_this();          // the task that asks may belong to somebody else
     const std::optional<QStringList> files = co_await listFiles();
-    co_return co_await searchable(files ? *files : fileIndex.value_or(QStringList()));
+    co_return co_await searchable(files ? *files : lastListed.value_or(QStringList()));
 }
 
 // Made once for all who ask, and whatever becomes of them: whoever types on must not begin it anew.
-Task<std::shared_ptr<const Fuzzy::Candidates>> Project::searchable(QStringList paths) {
+Task<std::shared_ptr<const Fuzzy::Candidates>> ProjectFiles::searchable(QStringList paths) {
     if (!lastSearchable || !lastSearchable->paths.isSharedWith(paths)) {
-        lastSearchable.emplace(paths, Shared<std::shared_ptr<const Fuzzy::Candidates>>(shared_from_this(), [paths]() -> Task<std::shared_ptr<const Fuzzy::Candidates>> {
+        lastSearchable.emplace(paths, Shared<std::shared_ptr<const Fuzzy::Candidates>>(project.shared_from_this(), [paths]() -> Task<std::shared_ptr<const Fuzzy::Candidates>> {
             co_return co_await background([&] {
                 QStringList files = paths;
                 files.removeIf([](const QString& path) { return path.endsWith('/'); });      // other repositories
@@ -125,68 +127,68 @@ Task<std::shared_ptr<const Fuzzy::Candidates>> Project::searchable(QStringList p
 }
 
 // Nothing when the files cannot be listed; they stay stale then. Whoever asks after a change never gets a listing that began before.
-Task<std::optional<QStringList>> Project::listFiles() {
-    if (fileIndex && !fileIndexStale) co_return fileIndex;
-    if (fileIndexStale || !fileListing) {
-        fileIndexStale = false;
-        const Job earlier = fileListing ? fileListing->job() : Job();
-        fileListing.emplace(shared_from_this(), [this, earlier]() -> Task<std::optional<QStringList>> {
+Task<std::optional<QStringList>> ProjectFiles::listFiles() {
+    if (lastListed && !isStale) co_return lastListed;
+    if (isStale || !lastListing) {
+        isStale = false;
+        const Job earlier = lastListing ? lastListing->job() : Job();
+        lastListing.emplace(project.shared_from_this(), [this, earlier]() -> Task<std::optional<QStringList>> {
             if (earlier.running()) co_await earlier.ended();
-            auto files = co_await background([repo = url] { return listed(Git::treePaths, repo); });
+            auto files = co_await background([repo = project.url] { return listed(Git::treePaths, repo); });
             if (files) {
-                freeOnWorker(std::exchange(fileIndex, files));
+                freeOnWorker(std::exchange(lastListed, files));
             } else {
-                fileIndexStale = true;
+                isStale = true;
             }
             co_return files;
         });
     }
-    const auto listing = *fileListing;
+    const auto listing = *lastListing;
     co_return co_await listing;
 }
 
-QList<TreeRow> Project::treeRows() const {
-    treeVersion.get();                             // stands for the index, which changes as a whole
-    status.get();                                  // not the list: a letter of its filter changes nothing here
-    if (!treeIndex) return {};
-    const TreeChanges& marked = *changes.shown.peek().inTree;
-    if (trimBlanks(*treeFilter).isEmpty()) return treeIndex->rows(treeExpanded, marked);
-    return FileTreeIndex::matchRows(treeMatches, marked, treeIndex->ignoredFiles);
+QList<TreeRow> ProjectFiles::rows() const {
+    version.get();                             // stands for the index, which changes as a whole
+    project.status.get();                                  // not the list: a letter of its filter changes nothing here
+    if (!index) return {};
+    const TreeChanges& marked = *project.changes.shown.peek().inTree;
+    if (trimBlanks(*filter).isEmpty()) return index->rows(expanded, marked);
+    return FileTreeIndex::matchRows(matches, marked, index->ignoredFiles);
 }
 
-void Project::applyTreeFilter() {
-    treeFilterTask.cancel();
-    const QString text = trimBlanks(treeFilter.peek()).toString();
-    isFilteringTree.set(!text.isEmpty() && treeIndex);
-    if (!isFilteringTree.peek()) return treeMatches.set({});
-    treeFilterTask.replace(weak_from_this(), [this, text, paths = treeIndex->paths]() -> Task<> {
+void ProjectFiles::applyFilter() {
+    filtering.cancel();
+    const QString text = trimBlanks(filter.peek()).toString();
+    isFiltering.set(!text.isEmpty() && index);
+    if (!isFiltering.peek()) return matches.set({});
+    filtering.replace(project.weak_from_this(), [this, text, paths = index->paths]() -> Task<> {
         const auto files = co_await (showsIgnored ? searchable(paths) : searchableFiles());
-        treeMatches.set(co_await background([&] { return files->rank(text, mostMatches); }));
-        isFilteringTree.set(false);
-        const QList<Fuzzy::Ranked>& matches = treeMatches.peek();
-        const auto isSelected = [&](const Fuzzy::Ranked& match) { return RowIds::file(match.path) == treeSelectedID.peek(); };
-        if (std::ranges::any_of(matches, isSelected)) co_return;
-        treeSelectedID.set(matches.isEmpty() ? std::nullopt : std::optional(RowIds::file(matches.first().path)));
+        matches.set(co_await background([&] { return files->rank(text, mostMatches); }));
+        isFiltering.set(false);
+        const QList<Fuzzy::Ranked>& found = matches.peek();
+        const auto isSelected = [&](const Fuzzy::Ranked& match) { return RowIds::file(match.path) == selectedID.peek(); };
+        if (std::ranges::any_of(found, isSelected)) co_return;
+        selectedID.set(found.isEmpty() ? std::nullopt : std::optional(RowIds::file(found.first().path)));
     });
 }
 
-bool Project::revealInTree(const QString& path, bool flash) {
-    const bool isFile = !treeIndex || treeIndex->paths.contains(path), isFolder = !isFile && treeIndex->hasFolder(path);
+bool ProjectFiles::reveal(const QString& path, bool flash) {
+    const bool isFile = !index || index->paths.contains(path), isFolder = !isFile && index->hasFolder(path);
     if (!isFile && !isFolder) return false;
-    if (!treeFilter.peek().isEmpty()) {
-        treeFilter.set({});
-        applyTreeFilter();
+    if (!filter.peek().isEmpty()) {
+        filter.set({});
+        applyFilter();
     }
-    QSet<QString> expanded = treeExpanded.peek();
-    for (const QString& folder : ancestorPaths(path)) expanded.insert(folder);
-    if (isFolder) expanded.insert(path);
-    treeExpanded.set(std::move(expanded));
+    QSet<QString> open = expanded.peek();
+    for (const QString& folder : ancestorPaths(path)) open.insert(folder);
+    if (isFolder) open.insert(path);
+    expanded.set(std::move(open));
     const QString row = isFolder ? RowIds::folder(path) : RowIds::file(path);
-    treeSelectedID.set(row);
-    treeRevealToken.set(treeRevealToken.peek() + 1);
+    selectedID.set(row);
+    revealToken.set(revealToken.peek() + 1);
     if (flash) {
-        treeFlashID.set(row);
-        treeFlash = after(900ms, [this] { treeFlashID.set({}); });
+        flashID.set(row);
+        flashing = after(900ms, [this] { flashID.set({}); });
     }
     return true;
 }

@@ -204,4 +204,10 @@ DiffRequest Project::diffRequest(const FileChange& change, bool ignoreWhitespace
     return request;
 }
 
+void Project::followList() {
+    const auto& [next, toTrack] = std::pair(changes.shown.peek().of.status, changes.shown.peek().toTrack);
+    if (!next.changes.isSharedWith(status.peek().changes) || next != status.peek()) status.modify([&](RepoStatus& status) { status = next; });
+    for (const auto& [include, files] : toTrack) track(include, files);
+}
+
 }  // namespace qorv

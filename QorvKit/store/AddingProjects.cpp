@@ -1,6 +1,7 @@
 #include "store/AddingProjects.h"
 
 #include "git/Repositories.h"
+#include "model/Following.h"
 #include "platform/desktop/edition.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -102,7 +103,7 @@ std::shared_ptr<Project> listedProject(const AppStore& store, const Location& lo
 std::shared_ptr<Project> addProject(AppStore& store, const Location& location) {
     auto project = std::make_shared<Project>(location);
     store.attach(project);
-    project->refresh();
+    project->following.refresh();
     return project;
 }
 

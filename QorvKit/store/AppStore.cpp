@@ -1,4 +1,6 @@
 #include "store/AppStore.h"
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "store/AddingProjects.h"
 #include "store/Groups.h"
 #include "store/History.h"
@@ -112,7 +114,7 @@ void AppStore::checkGit() {
         gitMissing.set(!isThere);
         if (!wasMissing || !isThere) co_return;
         for (const auto& project : projects.peek()) {
-            if (!project->needsAccess.peek() && !project->isDormant) project->refresh();
+            if (!project->needsAccess.peek() && !project->isDormant) project->following.refresh();
         }
     });
 }
@@ -131,9 +133,9 @@ void AppStore::updateActivity() {
     if (!visible) return;
     if (gitMissing.peek()) checkGit();             // the user may have installed it meanwhile
     // The one that is looked at goes first: many may stand on one slow host.
-    if (auto* shown = selectedProject(); shown && shown->needsRefreshWhenVisible) shown->refresh();
+    if (auto* shown = selectedProject(); shown && shown->needsRefreshWhenVisible) shown->following.refresh();
     for (const auto& project : projects.peek()) {
-        if (project->needsRefreshWhenVisible) project->refresh();
+        if (project->needsRefreshWhenVisible) project->following.refresh();
     }
 }
 
@@ -150,7 +152,7 @@ void AppStore::sampleMemory(double smallestStep) {
 void AppStore::windowWillClose() {
     lateDialogs->windowGone();
     viewer->typed->saveUnasked();
-    for (const auto& project : projects.peek()) project->stopWatching();
+    for (const auto& project : projects.peek()) project->following.stopWatching();
     terminals->terminateAll();
     memoryTimer.stop();
     toastTimer.stop();
@@ -180,7 +182,7 @@ void AppStore::attach(const std::shared_ptr<Project>& project) {
         const auto group = kept ? Groups::activeGroup(*kept) : std::nullopt;
         return kept && (kept->selectedProject() == shown || (group && Groups::projectsInGroup(*kept, *group).contains(shown)));
     };
-    project->showsIgnored = settings.projects.showIgnoredFiles.peek();
+    project->files.showsIgnored = settings.projects.showIgnoredFiles.peek();
     project->changes.ask([&](ChangesAsked& asked) { asked.usesStagingArea = settings.changes.useStagingArea.peek(); });
     project->onInclusionChanged = weakly(shared_from_this(), [this, changed = project.get()] {
         if (changed == selectedProject()) PickingLines::updateViewerExclusions(*this);
@@ -199,7 +201,7 @@ void AppStore::openSingleRepository() {
     for (const auto& root : single->roots) attach(std::make_shared<Project>(root));
     if (!projects.peek().isEmpty()) selectedProjectID.set(projects.peek().first()->id);
     for (const auto& project : projects.peek()) {
-        project->refresh();
+        project->following.refresh();
         spawn(shared_from_this(), [this, project]() -> Task<> { co_await NestedRepositories::findNestedRepositories(*this, project); });
     }
     Viewing::updateViewer(*this);
@@ -232,14 +234,14 @@ void AppStore::wireViewer() {
     viewer->onDocumentChanged = weakly(shared_from_this(), [this] { PickingLines::updateViewerExclusions(*this); });
     viewer->onLinesReplaced = weakly(shared_from_this(), [this](const QList<LineEdit>& edits) { PickingLines::viewerLinesReplaced(*this, edits); });
     viewer->typed->onFileWritten = weakly(shared_from_this(), [this](const Location& root) {
-        if (auto project = AddingProjects::listedProject(*this, root)) project->refresh();
+        if (auto project = AddingProjects::listedProject(*this, root)) project->following.refresh();
     });
     viewer->onOpenRepositoryFile = weakly(shared_from_this(), [this](const QString& path) {
         const auto project = viewer->shown.peek() ? AddingProjects::listedProject(*this, viewer->shown.peek()->root) : nullptr;
         if (!project) return;
-        if (!project->treeIndex || !project->treeIndex->hasFolder(path)) return Viewing::openFile(*this, path, *project);
+        if (!project->files.index || !project->files.index->hasFolder(path)) return Viewing::openFile(*this, path, *project);
         Viewing::bringForward(*this, *project);
-        project->revealInTree(path, true);
+        project->files.reveal(path, true);
         focusTree();
     });
     viewer->onShowOutline = weakly(shared_from_this(), [this] { showPopup(Popup::outline); });

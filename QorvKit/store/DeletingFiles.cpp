@@ -3,6 +3,7 @@
 #include "git/WorkingTree.h"
 #include "git/files/Deleting.h"
 #include "model/FileTreeIndex.h"
+#include "model/ProjectFiles.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
@@ -118,7 +119,7 @@ void deleteNewFiles(AppStore& store, const QList<ProjectChanges>& groups) {
 
 void confirmDelete(AppStore& store, const QString& path, bool isDirectory, Project& project) {
     const auto isBelow = [&](const QString& file) { return file.startsWith(path + '/'); };
-    const auto count = isDirectory && project.treeIndex ? std::ranges::count_if(project.treeIndex->paths, isBelow) : 0;
+    const auto count = isDirectory && project.files.index ? std::ranges::count_if(project.files.index->paths, isBelow) : 0;
     const QString contents = count == 0 ? QString()
         : counted(count, say("The file in it goes too. ", "里面的 1 个文件也会一起移走。"), say("The %1 files in it go too. ", "里面的 %1 个文件也会一起移走。"));
     const QString wayBack = project.url.isRemote()

@@ -1,5 +1,6 @@
 #include "store/FolderAccess.h"
 
+#include "model/Following.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -32,7 +33,7 @@ void ask(AppStore& store, const QString& suggested, const QString& message,
             if (granted.isEmpty() || !waiting->needsAccess.peek() || !covers(granted, waiting->url.path())) continue;
             waiting->needsAccess.set(false);
             waiting->errorMessage.set({});
-            waiting->refresh();
+            waiting->following.refresh();
         }
         Viewing::updateViewer(store);
         if (then) then(granted);

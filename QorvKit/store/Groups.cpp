@@ -3,6 +3,7 @@
 #include "store/Groups.h"
 
 #include "model/ChangeTree.h"
+#include "model/Following.h"
 #include "model/ProjectTree.h"
 #include "model/RowIds.h"
 #include "store/AppStore.h"
@@ -52,7 +53,7 @@ void openGroup(AppStore& store, const QString& folder) {
     Project* shown = selected ? selected : members.first();
     if (changed != members.end() && !(selected && hasChanges(selected))) shown = *changed;
 
-    for (auto* project : members) project->refresh();
+    for (auto* project : members) project->following.refresh();
     auto row = shown->selectedChangeID.peek();
     const auto changes = shown->allChanges();
     if (!row || !ChangeTree::find(*row, changes)) row.reset();

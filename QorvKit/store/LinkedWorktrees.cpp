@@ -5,6 +5,7 @@
 
 #include "git/Git.h"
 #include "git/branches/Worktrees.h"
+#include "model/Following.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "store/AppStore.h"
@@ -122,7 +123,7 @@ static void reconcileWorktrees(AppStore& store, const QStringList& live, const Q
         worktree->worktreeOf.set(repository.id);
         worktree->isDerived.set(true);
         store.attach(worktree);
-        worktree->refresh();
+        worktree->following.refresh();
         if (!store.awaitedSelection || !isSame(*store.awaitedSelection, path)) continue;
         store.awaitedSelection.reset();
         Viewing::select(store, *worktree);

@@ -4,6 +4,7 @@
 #include "store/NestedRepositories.h"
 
 #include "git/Repositories.h"
+#include "model/Following.h"
 #include "platform/text/language.h"
 #include "remote/SSHConnection.h"
 #include "settings/ProjectSettings.h"
@@ -41,7 +42,7 @@ Task<int> findNestedRepositories(AppStore& store, std::shared_ptr<Project> outer
 
 void refreshProject(AppStore& store, Project& project) {
     if (const auto host = project.url.sshTarget()) SSHConnection::connection(*host).clearFailure();
-    project.refreshForUser();
+    project.following.refreshForUser();
     project.loadIcon(true);
     LinkedWorktrees::syncWorktrees(store, project, true);
     spawn(store.shared_from_this(), [&store, outer = project.shared_from_this()]() -> Task<> {
@@ -57,7 +58,7 @@ void refreshGroup(AppStore& store, const QString& folder) {
     QSet<QString> before;                          // what is removed during the search does not come back
     for (const auto& project : store.projects.peek()) {
         before.insert(project->key);
-        if (project->key.startsWith(folder + '/')) project->refresh();
+        if (project->key.startsWith(folder + '/')) project->following.refresh();
     }
     spawn(store.shared_from_this(), [&store, folder, before]() -> Task<> {
         const auto found = co_await background([place = Location::fromProjectKey(folder), depth = store.settings.projects.scanDepth.peek()] {

@@ -1,3 +1,4 @@
+#include "model/ProjectFiles.h"
 #include "platform/input/clipboard.h"
 #include "platform/text/language.h"
 #include "platform/windows/focus.h"
@@ -134,7 +135,7 @@ void AppStore::focusList() {
 void AppStore::focusTree() {
     terminals->isMaximized.set(false);
     if (!sidebarVisible.peek()) view::animate(regionMotion, [this] { sidebarVisible.set(true); });
-    if (auto* project = selectedProject()) project->reloadTree();
+    if (auto* project = selectedProject()) project->files.reload();
     treeFocusToken.set(FocusToken::next());
 }
 

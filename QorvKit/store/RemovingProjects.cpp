@@ -1,5 +1,6 @@
 #include "store/RemovingProjects.h"
 
+#include "model/Following.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
@@ -24,7 +25,7 @@ void remove(AppStore& store, Project& project) {
         worktree->worktreeOf.set({});
         if (worktree->isDerived.peek()) remove(store, *worktree);
     }
-    project.stopWatching();
+    project.following.stopWatching();
     store.terminals->removeProject(project);
     store.projects.modify([&](auto& all) { all.removeOne(kept); });
 

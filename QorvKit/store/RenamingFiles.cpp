@@ -3,6 +3,7 @@
 #include "git/WorkingTree.h"
 #include "git/files/Moving.h"
 #include "model/FileTreeIndex.h"
+#include "model/ProjectFiles.h"
 #include "model/RowIds.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
@@ -30,7 +31,7 @@ TextRange nameIn(const QString& path, bool isDirectory) {
 
 // A test for paths that are taken, by a file or by a folder that holds one. Asked at every key, so it is made once.
 std::function<bool(const QString&)> takenIn(const Project& project) {
-    const QStringList files = project.treeIndex ? project.treeIndex->paths : QStringList();
+    const QStringList files = project.files.index ? project.files.index->paths : QStringList();
     return [files, taken = std::make_shared<std::optional<QSet<QString>>>()](const QString& path) {
         if (!*taken) {
             taken->emplace();
@@ -110,11 +111,11 @@ void followTypedTexts(Project& project, AppStore& store) {
 // The tree and the viewer go along; so do the choices for the commit, with the next refresh.
 static void followRename(AppStore& store, const QString& from, const QString& to, bool isDirectory, Project& project) {
     QSet<QString> expanded;
-    for (const QString& folder : project.treeExpanded.peek()) expanded.insert(movedPath(folder, from, to));
+    for (const QString& folder : project.files.expanded.peek()) expanded.insert(movedPath(folder, from, to));
     for (const QString& folder : ancestorPaths(to)) expanded.insert(folder);
-    project.treeExpanded.set(expanded);
-    project.treeSelectedID.set(isDirectory ? RowIds::folder(to) : RowIds::file(to));
-    project.treeRevealToken.set(project.treeRevealToken.peek() + 1);
+    project.files.expanded.set(expanded);
+    project.files.selectedID.set(isDirectory ? RowIds::folder(to) : RowIds::file(to));
+    project.files.revealToken.set(project.files.revealToken.peek() + 1);
     for (RecentFile& file : store.recent)
         if (file.projectID == project.id) file.path = movedPath(file.path, from, to);
     followText(from, to, project, store);

@@ -7,6 +7,8 @@
 #include "git/files/Rewriting.h"
 #include "git/files/RollBack.h"
 #include "model/ChangeList.h"
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "model/RowIds.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
@@ -67,7 +69,7 @@ QList<FileChange> fileActionChanges(const AppStore& store, const Project& projec
     }
     if (store.focusedListID() == "tree") {
         // The staged half of a file comes first, and takes the other along.
-        const QString id = project.treeSelectedID.peek().value_or(QString());
+        const QString id = project.files.selectedID.peek().value_or(QString());
         const auto isSelected = [&](const FileChange& change) { return RowIds::file(change.path) == id; };
         const auto& changes = project.allChanges();
         const auto found = std::ranges::find_if(changes, isSelected);
@@ -227,7 +229,7 @@ static void unstage(AppStore& store, const QString& path, Project& project) {
             co_await background([=, repo = kept->url] { WorkingTree::git({"reset", "-q", "HEAD"}, {path}, {}, repo); });
         } catch (const Error&) {                   // the status then shows what is staged
         }
-        kept->refresh();
+        kept->following.refresh();
     });
 }
 
@@ -242,7 +244,7 @@ static void rollBackHunkInText(AppStore& store, int hunk, Project& project) {
     keepWayBack(store, item, request, before, bytes());
     const auto* source = std::get_if<DiffRequest::Worktree>(&request.source);
     const bool isWhole = store.viewer->editsMatchBase() && !request.oldPath && source && source->base == "HEAD";
-    isWhole ? unstage(store, request.path, project) : project.refresh();
+    isWhole ? unstage(store, request.path, project) : project.following.refresh();
     store.viewer->focus();
     store.showToast(item.summary, ToastAction{say("Undo", "撤销"), [&store, id = item.id, text = std::weak_ptr(store.viewer->editor)] {
         store.viewer->editor && store.viewer->editor == text.lock() ? store.viewer->undoLastEdit() : Undo::undo(store, id);

@@ -3,6 +3,8 @@
 #include "store/SavedProjects.h"
 
 #include "model/CommitLog.h"
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
@@ -93,9 +95,9 @@ void restoreProjects(AppStore& store) {
 
 static void readAgain(Project& project) {
     if (const auto host = project.url.sshTarget()) SSHConnection::connection(*host).clearFailure();        // a refused login, too
-    project.fileIndexStale = true;
-    project.treeForceReload = true;
-    project.refreshForUser();
+    project.files.isStale = true;
+    project.files.forceReload = true;
+    project.following.refreshForUser();
 }
 
 void refreshProjects(AppStore& store) {
@@ -118,7 +120,7 @@ void projectDidRefresh(AppStore& store, Project& project) {
     store.gitGraph->projectDidRefresh(project);
     if (&project != store.selectedProject()) return;
     Groups::followRefresh(project, store);
-    if (store.sidebarVisible.peek()) project.reloadTree();
+    if (store.sidebarVisible.peek()) project.files.reload();
     Viewing::updateViewer(store);
     PickingLines::updateViewerExclusions(store);
 }

@@ -3,6 +3,7 @@
 
 #include "store/SidebarTree.h"
 
+#include "model/Following.h"
 #include "model/ProjectTree.h"
 #include "platform/files/paths.h"
 #include "platform/text/text.h"
@@ -283,9 +284,9 @@ void updateDormancy(AppStore& store) {
         if (sleeps == project.isDormant) continue;
         project.isDormant = sleeps;
         if (sleeps) {
-            project.stopWatching();
+            project.following.stopWatching();
         } else {
-            project.refresh();
+            project.following.refresh();
         }
     }
 }

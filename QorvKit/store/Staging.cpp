@@ -4,6 +4,7 @@
 
 #include "git/committing/Staging.h"
 #include "model/ChangeList.h"
+#include "model/Following.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
@@ -99,7 +100,7 @@ void stageFiles(AppStore& store, const QList<ProjectChanges>& groups, bool stage
     for (const auto& [project, changes] : picked) project->changes.tick({stage, changes});     // at once, however long Git takes
     inTurn(store, projects, [&store, stage, projects, what = indexChange(steps, summary, isQuiet)]() -> Task<> {
         if (!stage || store.viewer->typed->save() != TextState::refused) co_return void(co_await Undo::apply(store, what));
-        for (const auto& project : projects) project->refresh();         // which shows them where they are
+        for (const auto& project : projects) project->following.refresh();         // which shows them where they are
     });
 }
 
@@ -112,7 +113,7 @@ void stageLines(AppStore& store, const QSet<ChangeLine>& lines, const FileChange
     const QString named = aboutFiles({change}, summary, {});
     inTurn(store, {project.shared_from_this()}, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         if (store.viewer->typed->save() == TextState::refused) co_return;
-        co_await kept->upToDate();
+        co_await kept->following.upToDate();
         const auto now = asListed(change, *kept);
         if (!now) co_return;                       // a tick before this one has taken all of it
         const auto step = indexStep(*kept, named, [=](const Location& repo) { return WorkingTree::stageLines(lines, *now, repo); });

@@ -5,6 +5,7 @@
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
+#include "model/ProjectFiles.h"
 #include "model/RowIds.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
@@ -35,11 +36,11 @@ static std::optional<qsizetype> neighbour(qsizetype count, std::optional<qsizety
 
 static std::optional<FileStep> treeStep(const Project& project, int offset) {
     QList<FileStep> files;
-    for (const auto& row : project.treeRows()) {
+    for (const auto& row : project.files.rows()) {
         if (!row.isDirectory) files.append({FileStep::List::tree, row.id, row.path});
     }
     auto current = placeOf(project.browsedPath.peek(), &FileStep::path, files);
-    if (!current) current = placeOf(project.treeSelectedID.peek(), &FileStep::rowID, files);
+    if (!current) current = placeOf(project.files.selectedID.peek(), &FileStep::rowID, files);
     const auto next = neighbour(files.size(), current, offset);
     return next ? std::optional(files[*next]) : std::nullopt;
 }
@@ -78,7 +79,7 @@ bool stepFile(AppStore& store, int offset) {
     Project& project = *store.selectedProject();
     switch (step->list) {
         case FileStep::List::tree:
-            project.treeSelectedID.set(step->rowID);
+            project.files.selectedID.set(step->rowID);
             Viewing::showTreeSelection(store, project);
             break;
         case FileStep::List::compare:
@@ -110,7 +111,7 @@ void closeViewer(AppStore& store) {
 
 static void forgetShownFile(Project& project) {
     if (const auto browsed = project.browsedPath.peek()) {
-        if (project.treeSelectedID.peek() == RowIds::file(*browsed)) project.treeSelectedID.set({});
+        if (project.files.selectedID.peek() == RowIds::file(*browsed)) project.files.selectedID.set({});
         project.browsedPath.set({});
     }
     if (project.tab.peek() == ProjectTab::log) {

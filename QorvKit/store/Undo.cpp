@@ -4,6 +4,8 @@
 #include "store/Undo.h"
 
 #include "git/files/Undoing.h"
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
@@ -124,13 +126,13 @@ Task<bool> apply(AppStore& store, UndoableChange what) {
             if (done.record) {
                 item.summary = item.parts.isEmpty() ? done.summary : what.summary;
                 item.parts.append({*done.record, step.project->id, choices});
-                if (!isOfIndexOnly(*done.record)) step.project->fileIndexStale = step.project->treeForceReload = true;
+                if (!isOfIndexOnly(*done.record)) step.project->files.isStale = step.project->files.forceReload = true;
             }
         } catch (const Error& error) {
             problem = error;
         }
         if (!failure) failure = problem;
-        step.project->refresh();
+        step.project->following.refresh();
     }
 
     const bool leftSomething = !item.parts.isEmpty();
@@ -306,12 +308,12 @@ static void noteRestored(AppStore& store, const UndoItem::Part& part, const Work
     }
     auto* changed = store.project(part.projectID);
     if (!changed) return;
-    changed->fileIndexStale = changed->treeForceReload = true;
-    changed->refresh();
+    changed->files.isStale = changed->files.forceReload = true;
+    changed->following.refresh();
     const QStringList files = outcome.restored.keys();
     if (files.isEmpty() || part.choices == CommitChoices() || isOfIndexOnly(part.record)) return;      // a tick that was taken back is none
     spawn(changed->weak_from_this(), [changed, files, choices = part.choices]() -> Task<> {
-        co_await changed->upToDate();              // until then the list does not have them, and would forget it
+        co_await changed->following.upToDate();              // until then the list does not have them, and would forget it
         changed->restoreChoices(choices, files);
     });
 }

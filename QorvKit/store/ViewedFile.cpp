@@ -3,6 +3,7 @@
 #include "canvas/CanvasButton.h"
 #include "canvas/CodeScrollContainer.h"
 #include "canvas/SelectedText.h"
+#include "model/ProjectFiles.h"
 #include "model/RememberedChanges.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
@@ -124,7 +125,7 @@ void locateInTree(AppStore& store) {
     auto* project = store.selectedProject();
     if (!project) return;
     const auto& shown = store.viewer->request.peek();
-    if (shown && shown->root == project->url && !project->revealInTree(shown->path, true))
+    if (shown && shown->root == project->url && !project->files.reveal(shown->path, true))
         return store.showToast(say("This file is not in the working tree", "这个文件不在当前工作区里"));
     store.focusTree();
 }

@@ -4,6 +4,8 @@
 
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "model/RowIds.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
@@ -250,11 +252,11 @@ void select(AppStore& store, Project& project) {
 static void readSelected(AppStore& store, Project& project) {
     constexpr auto pause = 150ms;
     const double now = seconds();
-    if (now - std::exchange(store.selectedAt, now) > std::chrono::duration<double>(pause).count()) return project.refresh();
+    if (now - std::exchange(store.selectedAt, now) > std::chrono::duration<double>(pause).count()) return project.following.refresh();
     store.selectionTimer = after(pause, [&store] {
         auto* selected = store.selectedProject();
         if (!selected) return;
-        selected->refresh();
+        selected->following.refresh();
         const auto& shown = store.viewer->request.peek();
         if (shown && shown->root == selected->url && selected->tab.peek() == ProjectTab::changes) noteRecent(store, shown->path, *selected);
     });
@@ -310,7 +312,7 @@ void loadCommitDetails(AppStore& store, Project& project) {
 
 void showTreeSelection(AppStore& store, Project& project) {
     if (&project != store.selectedProject()) return;
-    const auto path = RowIds::filePath(project.treeSelectedID.peek().value_or(QString()));
+    const auto path = RowIds::filePath(project.files.selectedID.peek().value_or(QString()));
     if (path) showFile(store, *path, project);
 }
 
@@ -352,8 +354,8 @@ void noteRecent(AppStore& store, const QString& path, const Project& project) {
 }
 
 static void revealInTreeIfFollowing(AppStore& store, const QString& path, Project& project) {
-    if (!store.settings.projects.followFile.peek() || !store.sidebarVisible.peek() || project.treeSelectedID.peek() == RowIds::file(path)) return;
-    project.revealInTree(path, false);
+    if (!store.settings.projects.followFile.peek() || !store.sidebarVisible.peek() || project.files.selectedID.peek() == RowIds::file(path)) return;
+    project.files.reveal(path, false);
 }
 
 void revealInFileManager(AppStore& store) {

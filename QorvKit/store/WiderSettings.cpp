@@ -2,6 +2,8 @@
 
 #include "git/Git.h"
 #include "model/ChangeList.h"
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "settings/ChangesSettings.h"
@@ -54,13 +56,13 @@ void followSettings(AppStore& store) {
         if (project->changes.asked.peek().usesStagingArea != wanted.staging) {
             project->changes.ask([&](ChangesAsked& asked) { asked.usesStagingArea = wanted.staging; });
             project->selectedChangeIDs.set({});
-            project->refresh();
+            project->following.refresh();
             if (project.get() == store.selectedProject()) PickingLines::updateViewerExclusions(store);
         }
-        if (project->showsIgnored != wanted.ignored) {
-            project->showsIgnored = wanted.ignored;
-            project->treeForceReload = true;
-            if (project.get() == store.selectedProject()) project->reloadTree();
+        if (project->files.showsIgnored != wanted.ignored) {
+            project->files.showsIgnored = wanted.ignored;
+            project->files.forceReload = true;
+            if (project.get() == store.selectedProject()) project->files.reload();
         }
     }
 }

@@ -1,4 +1,5 @@
 #include "model/FileTreeIndex.h"
+#include "model/ProjectFiles.h"
 #include "platform/files/files.h"
 #include "project_fixture.h"
 
@@ -25,33 +26,33 @@ struct Browsed {
         project = projectOf(repo.location());
     }
     bool reload(std::chrono::milliseconds limit = 60s) {
-        const int version = project->treeVersion.peek();
+        const int version = project->files.version.peek();
         EXPECT_TRUE(refreshed(*project));
-        project->reloadTree();
-        return waitFor([&] { return project->treeVersion.peek() > version; }, limit);
+        project->files.reload();
+        return waitFor([&] { return project->files.version.peek() > version; }, limit);
     }
     QStringList rows() const {
         QStringList all;
-        for (const TreeRow& row : project->treeRows()) all.append(row.id);
+        for (const TreeRow& row : project->files.rows()) all.append(row.id);
         return all;
     }
 };
 
 TEST(ProjectFiles, AreListedAgainOnlyWhenFilesComeOrGo) {
     Browsed browsed;
-    browsed.project->reloadTree();                 // too early: no status yet
-    EXPECT_FALSE(browsed.project->isLoadingTree.peek());
-    browsed.project->treeSelectedID.set("f:top.txt");
+    browsed.project->files.reload();                 // too early: no status yet
+    EXPECT_FALSE(browsed.project->files.isLoading.peek());
+    browsed.project->files.selectedID.set("f:top.txt");
     ASSERT_TRUE(browsed.reload());
     EXPECT_EQ(browsed.rows(), (QStringList{"d:src/a", "f:.gitignore", "f:top.txt"}));
-    EXPECT_EQ(browsed.project->treeRevealToken.peek(), 1);
+    EXPECT_EQ(browsed.project->files.revealToken.peek(), 1);
 
     browsed.repo.write("top.txt", "2\n");
     EXPECT_FALSE(browsed.reload(500ms));
     browsed.repo.write("new.txt", "1\n");
     ASSERT_TRUE(browsed.reload());
     EXPECT_TRUE(browsed.rows().contains("f:new.txt"));
-    EXPECT_EQ(browsed.project->treeRevealToken.peek(), 1);
+    EXPECT_EQ(browsed.project->files.revealToken.peek(), 1);
 }
 
 TEST(ProjectFiles, ShowIgnoredOnesOnDemand) {
@@ -59,7 +60,7 @@ TEST(ProjectFiles, ShowIgnoredOnesOnDemand) {
     browsed.repo.write("x.log", "1\n");
     ASSERT_TRUE(browsed.reload());
     EXPECT_FALSE(browsed.rows().contains("f:x.log"));
-    browsed.project->showsIgnored = browsed.project->treeForceReload = true;
+    browsed.project->files.showsIgnored = browsed.project->files.forceReload = true;
     ASSERT_TRUE(browsed.reload());
     EXPECT_TRUE(browsed.rows().contains("f:x.log"));
 
@@ -73,9 +74,9 @@ TEST(ProjectFiles, InIgnoredFoldersAreReadWhenTheseAreOpened) {
     Browsed browsed;
     Project& project = *browsed.project;
     browsed.repo.write("x.log/in/a.txt", "1\n");
-    project.showsIgnored = true;
+    project.files.showsIgnored = true;
     ASSERT_TRUE(browsed.reload());
-    project.treeExpanded.set({"x.log", "x.log/in"});
+    project.files.expanded.set({"x.log", "x.log/in"});
     EXPECT_TRUE(waitFor([&] { return browsed.rows().contains("f:x.log/in/a.txt"); }));
 
     EXPECT_FALSE(browsed.reload(500ms));
@@ -89,31 +90,31 @@ TEST(ProjectFiles, AreFilteredAndRevealed) {
     Project& project = *browsed.project;
     ASSERT_TRUE(browsed.reload());
     const auto filter = [&](const QString& text) {
-        project.treeFilter.set(text);
-        project.applyTreeFilter();
-        EXPECT_TRUE(waitFor([&] { return !project.isFilteringTree.peek(); }));
+        project.files.filter.set(text);
+        project.files.applyFilter();
+        EXPECT_TRUE(waitFor([&] { return !project.files.isFiltering.peek(); }));
     };
     filter("  ");
     EXPECT_EQ(browsed.rows().size(), 3);
     filter("txt");
     EXPECT_EQ(browsed.rows(), (QStringList{"f:src/a/b.txt", "f:top.txt"}));
-    EXPECT_EQ(project.treeSelectedID.peek(), "f:src/a/b.txt");
-    project.treeSelectedID.set("f:top.txt");
+    EXPECT_EQ(project.files.selectedID.peek(), "f:src/a/b.txt");
+    project.files.selectedID.set("f:top.txt");
     filter("t");
-    EXPECT_EQ(project.treeSelectedID.peek(), "f:top.txt");
+    EXPECT_EQ(project.files.selectedID.peek(), "f:top.txt");
     filter("nothing");
-    EXPECT_FALSE(project.treeSelectedID.peek());
+    EXPECT_FALSE(project.files.selectedID.peek());
 
-    EXPECT_FALSE(project.revealInTree("gone.txt", true));
-    EXPECT_FALSE(project.revealInTree("sr", true));
-    EXPECT_TRUE(project.revealInTree("src", true));
-    EXPECT_EQ(project.treeSelectedID.peek(), "d:src");
-    EXPECT_TRUE(project.revealInTree("src/a/b.txt", true));
-    EXPECT_EQ(project.treeFilter.peek(), "");
-    EXPECT_EQ(project.treeExpanded.peek(), (QSet<QString>{"src", "src/a"}));
-    EXPECT_EQ(project.treeSelectedID.peek(), "f:src/a/b.txt");
-    EXPECT_EQ(project.treeFlashID.peek(), "f:src/a/b.txt");
-    EXPECT_TRUE(waitFor([&] { return !project.treeFlashID.peek(); }));
+    EXPECT_FALSE(project.files.reveal("gone.txt", true));
+    EXPECT_FALSE(project.files.reveal("sr", true));
+    EXPECT_TRUE(project.files.reveal("src", true));
+    EXPECT_EQ(project.files.selectedID.peek(), "d:src");
+    EXPECT_TRUE(project.files.reveal("src/a/b.txt", true));
+    EXPECT_EQ(project.files.filter.peek(), "");
+    EXPECT_EQ(project.files.expanded.peek(), (QSet<QString>{"src", "src/a"}));
+    EXPECT_EQ(project.files.selectedID.peek(), "f:src/a/b.txt");
+    EXPECT_EQ(project.files.flashID.peek(), "f:src/a/b.txt");
+    EXPECT_TRUE(waitFor([&] { return !project.files.flashID.peek(); }));
 }
 
 TEST(ProjectFiles, OutliveAFailedListing) {
@@ -122,19 +123,19 @@ TEST(ProjectFiles, OutliveAFailedListing) {
     ASSERT_TRUE(browsed.reload());
     const QStringList rows = browsed.rows();
     files::moveItem(browsed.repo.path(".git"), browsed.repo.path("git-away"));
-    project.treeForceReload = true;
-    project.reloadTree();
+    project.files.forceReload = true;
+    project.files.reload();
     pass(200ms);
     EXPECT_EQ(browsed.rows(), rows);
 
     // Without any further change it is tried again, also when somebody asks before it has failed.
-    project.treeForceReload = true;
-    project.reloadTree();
+    project.files.forceReload = true;
+    project.files.reload();
     pass(0ms);
-    project.reloadTree();
+    project.files.reload();
     files::moveItem(browsed.repo.path("git-away"), browsed.repo.path(".git"));
     browsed.repo.write("new.txt", "1\n");
-    project.reloadTree();
+    project.files.reload();
     EXPECT_TRUE(waitFor([&] { return browsed.rows().contains("f:new.txt"); }));
 }
 
@@ -143,16 +144,16 @@ TEST(ProjectFiles, AreListedAnewAfterAChange) {
     Browsed browsed;
     Project& project = *browsed.project;
     QStringList before, after;
-    const Job first = spawn(project.weak_from_this(), [&]() -> Task<> { before = (co_await project.searchableFiles())->texts; });
+    const Job first = spawn(project.weak_from_this(), [&]() -> Task<> { before = (co_await project.files.searchableFiles())->texts; });
     pass(1ms);
     browsed.repo.write("new.txt", "1\n");
-    project.fileIndexStale = true;
-    const Job second = spawn(project.weak_from_this(), [&]() -> Task<> { after = (co_await project.searchableFiles())->texts; });
+    project.files.isStale = true;
+    const Job second = spawn(project.weak_from_this(), [&]() -> Task<> { after = (co_await project.files.searchableFiles())->texts; });
     ASSERT_TRUE(waitFor([&] { return !first.running() && !second.running(); }));
     EXPECT_TRUE(before.contains("top.txt"));
     EXPECT_TRUE(after.contains("new.txt"));
-    EXPECT_FALSE(project.fileIndexStale);
-    EXPECT_EQ(project.fileIndex, after);
+    EXPECT_FALSE(project.files.isStale);
+    EXPECT_EQ(project.files.lastListed, after);
 }
 
 }  // namespace

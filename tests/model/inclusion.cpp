@@ -1,5 +1,6 @@
 #include "git/Git.h"
 #include "model/ChangeList.h"
+#include "model/Following.h"
 #include "model/KeptChoices.h"
 #include "model/PickableChange.h"
 #include "model/ViewerModel.h"
@@ -28,7 +29,7 @@ struct Ticked {
 
     Ticked() {
         project->choose({});
-        project->show({.changes = {modified, untracked, added}});
+        project->following.show({.changes = {modified, untracked, added}});
         project->onTrack = [this](bool track, const QList<FileChange>& changes) {
             for (const FileChange& change : changes) tracked.append((track ? '+' : '-') + change.path);
         };
@@ -62,7 +63,7 @@ TEST(Inclusion, LeavesItToTheIndexWhereThatIsUsed) {
     FileChange staged = modified, unstaged = modified;
     staged.stage = Stage::staged;
     unstaged.stage = Stage::unstaged;
-    project.show({.changes = {modified}, .halves = {staged, unstaged}, .isSplit = true});
+    project.following.show({.changes = {modified}, .halves = {staged, unstaged}, .isSplit = true});
     EXPECT_EQ(project.allChanges(), QList<FileChange>{modified});
     project.changes.ask([](auto& asked) { asked.usesStagingArea = true; });
     EXPECT_EQ(project.allChanges(), (QList<FileChange>{staged, unstaged}));
@@ -326,7 +327,7 @@ TEST(Inclusion, AsksForTheRightSides) {
     project->conflictBase.set(ConflictBase::incoming);
     EXPECT_EQ(source(Kind::conflicted, {}), ":3 old");
     EXPECT_EQ(source(Kind::modified, {}), "HEAD old");
-    project->show({.isInitial = true});
+    project->following.show({.isInitial = true});
     EXPECT_EQ(source(Kind::added, Stage::staged), "staged " + Git::emptyTree("") + " old abc");
 }
 

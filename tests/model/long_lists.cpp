@@ -1,6 +1,7 @@
 // With thousands of changed files a worker makes what the lists show. Whatever happens meanwhile, it ends up right.
 
 #include "model/ChangeList.h"
+#include "model/Following.h"
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
 #include "project_fixture.h"
@@ -60,7 +61,7 @@ TEST(LongList, TakesTicksInTheirOrder) {
 
     project.setIncluded(true, all);
     project.setIncluded(false, {all[7]});
-    project.refresh();
+    project.following.refresh();
     list.rest();
     EXPECT_EQ(project.changes.shown->commit.files, count - 1);
     EXPECT_EQ(project.choices().ticks.size(), 1);
@@ -87,12 +88,12 @@ TEST(LongList, ShowsTicksTogetherWithTheirFolders) {
 TEST(LongList, FollowsFilterFoldersAndStatusAtOnce) {
     const LongList list;
     Project& project = *list.project;
-    project.refresh();
+    project.following.refresh();
     project.changes.close({"d:changes:a"});
     project.changes.filter("11");
     list.repo.write("a/911.new", "x\n");
     project.changes.filter("111");
-    project.refresh();
+    project.following.refresh();
     project.changes.filter("911");
     list.rest();
     const ChangesShown& listed = *project.changes.shown;
@@ -131,7 +132,7 @@ TEST(LongList, ShowsNothingAgainThatIsGone) {
     for (int round = 0; round < 12; round++) {
         for (int i = 0; i < 50; i++) std::ofstream(list.repo.path(LongList::name(100 * round + i)).toStdString()) << "old\n";
         for (int i = 50; i < 60; i++) std::ofstream(list.repo.path(LongList::name(100 * round + i)).toStdString()) << round;
-        project.refresh();
+        project.following.refresh();
         const double end = seconds() + 0.002 * round;
         waitFor([&] { return look(), seconds() > end; });
     }

@@ -1,4 +1,6 @@
 #include "model/CommitLog.h"
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "project_fixture.h"
 
 #include <gmock/gmock.h>
@@ -48,7 +50,7 @@ TEST(Project, NamesItsBranchOrCommit) {
         {{}, "—"},
     };
     for (const auto& [status, title] : cases) {
-        project->show(status);
+        project->following.show(status);
         EXPECT_EQ(project->branchTitle(), title);
     }
 }
@@ -70,14 +72,14 @@ TEST(Project, MayGoAtAnyMoment) {
         auto project = projectOf(repo.location());
         project->comparison.set(Comparison{.target = "main", .title = "main"});
         project->tab.set(ProjectTab::log);
-        project->startWatching();
+        project->following.startWatching();
         EXPECT_TRUE(test::refreshed(*project));
         project->log.isStale = true;
-        project->refresh();
-        project->scheduleRefresh();
+        project->following.refresh();
+        project->following.scheduleRefresh();
         project->log.show({}, 0, [kept = project.get()] { kept->loadCommitDetails([] {}); });
         project->loadUnpushed();
-        project->reloadTree();
+        project->files.reload();
         test::pass(std::chrono::milliseconds(wait));
         const std::weak_ptr<Project> gone = project;
         project.reset();

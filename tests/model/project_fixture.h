@@ -3,6 +3,7 @@
 #pragma once
 
 #include "model/CommitLog.h"
+#include "model/Following.h"
 #include "model/Project.h"
 #include "support/application.h"
 #include "support/repository.h"
@@ -18,7 +19,7 @@ inline std::shared_ptr<Project> projectOf(const Location& place) {
 }
 
 inline bool refreshed(Project& project) {
-    project.refresh();
+    project.following.refresh();
     return waitFor([&] { return !project.isRefreshing.peek(); });
 }
 

@@ -1,5 +1,7 @@
 #include "git/Git.h"
 #include "model/CommitLog.h"
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/testing/fakes.h"
@@ -68,7 +70,7 @@ TEST(Refresh, ShowsAChangeOnDiskWithinHalfASecond) {
         quickest = std::min(quickest, seconds() - start);
     }
     EXPECT_LT(quickest, 0.5);
-    EXPECT_TRUE(watched.project->fileIndexStale);
+    EXPECT_TRUE(watched.project->files.isStale);
     EXPECT_FALSE(watched.project->log.isStale);
 }
 
@@ -163,7 +165,7 @@ TEST(Refresh, WatchesAGitFolderElsewhere) {
     const test::Folder place;
     const Repository repo({"--separate-git-dir=" + place.path("git")});
     const auto project = projectOf(repo.location());
-    project->startWatching();
+    project->following.startWatching();
     ASSERT_TRUE(refreshed(*project));
     repo.git({"checkout", "-b", "other"});         // changes no file of the working tree
     EXPECT_TRUE(waitFor([&] { return project->status.peek().branch == "other"; }));
@@ -171,9 +173,9 @@ TEST(Refresh, WatchesAGitFolderElsewhere) {
 
 TEST(Refresh, FollowsARunningOneByASingleOther) {
     Watched watched;
-    for (int i = 0; i < 2; i++) watched.project->refresh();
+    for (int i = 0; i < 2; i++) watched.project->following.refresh();
     QCoreApplication::processEvents();             // from here on one that was asked for sees more than the one that runs
-    for (int i = 0; i < 3; i++) watched.project->refresh();
+    for (int i = 0; i < 3; i++) watched.project->following.refresh();
     EXPECT_TRUE(waitFor([&] { return !watched.project->isRefreshing.peek(); }));
     EXPECT_EQ(watched.refreshes, 2);               // directly: somebody waits to see what was done meanwhile
     pass(1200ms);
@@ -189,7 +191,7 @@ TEST(Refresh, ReadsACommitMadeHereOnce) {
     watched.repo.git({"add", "new.txt"});
     watched.repo.git({"commit", "-m", "Second"});
     pass(5ms);                                     // as long as Git is asked for the new commit
-    watched.project->refresh();
+    watched.project->following.refresh();
     EXPECT_TRUE(watched.shows({}));
     pass(2s);
     EXPECT_EQ(watched.refreshes, 1);
@@ -202,7 +204,7 @@ TEST(Refresh, MissesNothingThatIsWrittenWhileItRuns) {
     for (int i = 0; i < 8; i++) {
         const QString name = QString("new%1.txt").arg(i);
         put(watched.repo, "early.txt", QByteArray(i + 1, 'x'));
-        watched.project->refresh();
+        watched.project->following.refresh();
         pass(std::chrono::milliseconds(2 * i));
         put(watched.repo, name, "2\n");
         all.append(name);
@@ -220,7 +222,7 @@ TEST(Refresh, WaitsForItsWindow) {
     EXPECT_FALSE(watched.project->needsRefreshWhenVisible);
 
     watched.project->isDormant = true;
-    watched.project->refresh();
+    watched.project->following.refresh();
     EXPECT_FALSE(watched.project->isRefreshing.peek());
 }
 
@@ -288,14 +290,14 @@ TEST(Refresh, PollsHostsLessOftenInTheBackground) {
     const auto project = std::make_shared<Project>(Location::fromProjectKey("ssh://nowhere.invalid/x"));
     int asked = 0;
     project->isVisibleProvider = [&] { return asked++, false; };
-    project->startWatching();
+    project->following.startWatching();
     setAppActive(true);
     clock.advance(15500ms);
     EXPECT_EQ(asked, 3);
     setAppActive(false);
     clock.advance(30s);
     EXPECT_EQ(asked, 5);
-    project->stopWatching();
+    project->following.stopWatching();
     clock.advance(30s);
     EXPECT_EQ(asked, 5);
 }
@@ -305,18 +307,18 @@ TEST(Refresh, ReadsARepositoryOnAHost) {
     Repository repo;
     repo.commit("First", "file.txt", "1\n");
     const auto project = projectOf(host.location(repo.path()));
-    project->startWatching();
+    project->following.startWatching();
     ASSERT_TRUE(refreshed(*project));
     EXPECT_EQ(project->status.peek().branch, "main");
     project->log.refresh();
     ASSERT_TRUE(waitFor([&] { return !project->log.isLoading.peek(); }));
     EXPECT_EQ(project->log.commits.peek().size(), 1);
-    project->fileIndexStale = false;
+    project->files.isStale = false;
 
     repo.commit("Second", "new.txt", "1\n");
     ASSERT_TRUE(refreshed(*project));
     EXPECT_TRUE(project->log.isStale);
-    EXPECT_TRUE(project->fileIndexStale);
+    EXPECT_TRUE(project->files.isStale);
 }
 
 TEST(Refresh, LeavesACommandThatHangsOnAHost) {
@@ -329,10 +331,10 @@ TEST(Refresh, LeavesACommandThatHangsOnAHost) {
     repo.write(".git/info/attributes", "file.txt filter=slow\n");
     repo.git({"config", "filter.slow.clean", "sleep 60"});
     repo.write("file.txt", "2\n");
-    project->refresh();
+    project->following.refresh();
     pass(500ms);
     repo.git({"config", "--unset", "filter.slow.clean"});
-    project->refresh(0.1);
+    project->following.refresh(0.1);
     EXPECT_TRUE(waitFor([&] { return paths(project->status.peek().changes) == QStringList("file.txt"); }, 10s));
 }
 
@@ -348,8 +350,8 @@ TEST(Refresh, CostsNothingWhileNothingHappens) {
     std::vector<std::shared_ptr<Project>> projects;
     for (int i = 0; i < 200; i++) {
         projects.push_back(projectOf(repo.location()));
-        projects.back()->startWatching();
-        projects.back()->refresh();
+        projects.back()->following.startWatching();
+        projects.back()->following.refresh();
     }
     const auto isRead = [](auto& project) { return project->hasLoaded.peek() && !project->errorMessage.peek(); };
     EXPECT_TRUE(waitFor([&] { return std::ranges::all_of(projects, isRead); }, 30s));

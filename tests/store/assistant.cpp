@@ -1,4 +1,5 @@
 #include "git/Git.h"
+#include "model/Following.h"
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
 #include "platform/text/language.h"
@@ -150,7 +151,7 @@ TEST_F(Assistant, DescribesAGroupByRepository) {
         if (name != "three") group.write(name + "/a.txt", ("text of " + name + "\n").toUtf8());
         const auto project = std::make_shared<Project>(Location::folder(folder));
         store->attach(project);
-        project->refresh();
+        project->following.refresh();
         ASSERT_TRUE(waitFor([&] { return project->hasLoaded.peek() && !project->isRefreshing.peek(); }));
     }
     store->selectedProjectID.set(store->projects.peek().first()->id);

@@ -1,6 +1,7 @@
 // Branches, tags, worktrees and stashes: what is taken away can be had back.
 
 #include "model/ChangeList.h"
+#include "model/Following.h"
 #include "store/branches/Branches.h"
 
 #include "git/Git.h"
@@ -146,7 +147,7 @@ TEST_F(BranchActions, SelectANewWorktreeThatWasListedWhileGitStillFilledIt) {
     run(Worktrees::askNew);
     store->answerDialog(true, "side", place.path("side"));
     ASSERT_TRUE(test::waitFor([&] { return place.has("side/a"); }));
-    project->refresh();
+    project->following.refresh();
     ASSERT_TRUE(test::waitFor([&] { return store->projects.peek().size() == 2; }));
     EXPECT_EQ(store->selectedProject(), project);
     repository.write(".git/go", "");

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "model/Following.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/Undo.h"
@@ -37,7 +38,7 @@ struct ChangesTest : StoreTest {
         }));
     }
     void refresh(Project& shown) const {
-        shown.refresh();
+        shown.following.refresh();
         settle();
     }
 

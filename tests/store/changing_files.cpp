@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "changes_fixture.h"
 #include "model/ChangeTree.h"
+#include "model/ProjectFiles.h"
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
 #include "store/ChangeTargets.h"
@@ -56,8 +57,8 @@ TEST_F(ChangingFiles, DeletesNothingThatTheLastCommitHas) {
 
 TEST_F(ChangingFiles, DeletesAnythingOfTheTree) {
     open({{"sub/a", "1\n"}, {"sub/b", "1\n"}}, {});
-    project->reloadTree();
-    ASSERT_TRUE(waitFor([&] { return project->treeIndex != nullptr; }));
+    project->files.reload();
+    ASSERT_TRUE(waitFor([&] { return project->files.index != nullptr; }));
     DeletingFiles::confirmDelete(*store, "sub", true, *project);
     EXPECT_EQ(store->dialog.peek()->message, "The 2 files in it go too. It can be taken out of the Trash, or brought back with Ctrl+Z.");
     store->answerDialog(true);
@@ -176,10 +177,10 @@ TEST_F(ChangingFiles, StopsTrackingAndKeepsTheFiles) {
 
 TEST_F(ChangingFiles, RenamesWithTheTreeAndTheViewer) {
     open({{"src/sub/a.txt", "1\n"}, {"src/b.tar.gz", "1\n"}, {"blank ", "1\n"}}, {});
-    project->treeExpanded.set({"src", "src/sub"});
+    project->files.expanded.set({"src", "src/sub"});
     Viewing::openFile(*store, "src/sub/a.txt", *project);
-    project->reloadTree();
-    ASSERT_TRUE(waitFor([&] { return project->treeIndex != nullptr; }));
+    project->files.reload();
+    ASSERT_TRUE(waitFor([&] { return project->files.index != nullptr; }));
 
     RenamingFiles::askRename(*store, "src/b.tar.gz", false, *project);
     const auto& input = *store->dialog.peek()->input;
@@ -195,8 +196,8 @@ TEST_F(ChangingFiles, RenamesWithTheTreeAndTheViewer) {
     RenamingFiles::rename(*store, "src", "lib/new", true, *project);
     settle();
     EXPECT_EQ(toast(), "Moved src to lib/new");
-    EXPECT_EQ(project->treeExpanded.peek(), (QSet<QString>{"lib", "lib/new", "lib/new/sub"}));
-    EXPECT_EQ(project->treeSelectedID.peek(), "d:lib/new");
+    EXPECT_EQ(project->files.expanded.peek(), (QSet<QString>{"lib", "lib/new", "lib/new/sub"}));
+    EXPECT_EQ(project->files.selectedID.peek(), "d:lib/new");
     EXPECT_EQ(project->browsedPath.peek(), "lib/new/sub/a.txt");
     EXPECT_EQ(store->recent, (QList<RecentFile>{{project->id, "lib/new/sub/a.txt"}}));
     undo();

@@ -2,6 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "model/ChangeList.h"
+#include "model/Following.h"
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
@@ -60,7 +61,7 @@ TEST_F(Commits, WaitsForTheTicksOfThousandsOfFiles) {
 // The status does not show yet what was staged, and the one being read will not show it either.
 TEST_F(Commits, TakesWhatWasStagedAMomentAgo) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
-    project->refresh();
+    project->following.refresh();
     Staging::stageFiles(*store, {{project, {change("a")}}}, true);
     commit("At once");
     EXPECT_EQ(committed(), "At once a");

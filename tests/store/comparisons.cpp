@@ -1,5 +1,6 @@
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
+#include "model/Following.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/tasks.h"
 #include "store/ComparedFiles.h"
@@ -119,7 +120,7 @@ TEST_F(Comparing, ShowsTheSelectedFile) {
     Comparisons::compare(*store, "side", "side", true, *project);
     ASSERT_TRUE(compares("side", "ours"));
     repository.write("base", "changed\n");
-    project->refresh();
+    project->following.refresh();
     ASSERT_TRUE(compares("side", "base ours"));
     project->compareSelectedID.set("f:ours");
     ComparedFiles::showSelectedComparisonFile(*store, *project);

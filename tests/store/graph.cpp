@@ -1,4 +1,5 @@
 #include "model/CommitLog.h"
+#include "model/Following.h"
 #include "settings/HistorySettings.h"
 #include "store/Viewing.h"
 #include "store/branches/Branches.h"
@@ -189,7 +190,7 @@ TEST_F(Graph, FollowsTheChosenBranches) {
     graph->select(row("scope:all"));
     ASSERT_TRUE(loaded());
     repository.commit("Three", "a", "4");
-    store->selectedProject()->refresh();
+    store->selectedProject()->following.refresh();
     EXPECT_TRUE(waitFor([&] { return subjects().contains("Three"); }));
 }
 
@@ -218,7 +219,7 @@ TEST_F(Graph, FollowsARenamedBranchAndLeavesADeletedOne) {
     graph->selectBranches({"ref:refs/heads/new", "ref:refs/heads/other"});
     for (const char* name : {"new", "other"}) {
         repository.git({"branch", "-D", name});
-        project.refresh();
+        project.following.refresh();
         ASSERT_TRUE(waitFor([&] { return !graph->refs.peek()->find("refs/heads/" + QString(name)); }));
         const bool isLast = QString(name) == "other";
         EXPECT_EQ(graph->scope.peek(), isLast ? LogQuery::allBranches() : QStringList("refs/heads/other"));

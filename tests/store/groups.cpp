@@ -1,5 +1,6 @@
 // Several repositories of one folder, worked on as if they were one.
 
+#include "model/Following.h"
 #include "store/Groups.h"
 #include "store/Stepping.h"
 #include "store/changes_fixture.h"
@@ -39,7 +40,7 @@ struct GroupsTest : test::ChangesTest {
             place.write(name + "/a", "2\n");
             auto project = std::make_shared<Project>(locate(path));
             store->attach(project);
-            project->refresh();
+            project->following.refresh();
             members[name] = project.get();
         }
         store->projectGroups.set({folder});

@@ -1,6 +1,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
 #include "model/CommitLog.h"
+#include "model/Following.h"
 #include "model/ViewerModel.h"
 #include "store/History.h"
 #include "store/HistoryFilters.h"
@@ -27,7 +28,7 @@ QByteArray numbered(int from, int to) {
 TEST(HistoryFilters, KnowNameLinesAndRevision) {
     application();
     Project project(Location::folder("/no/repository"));
-    project.show({.changes = {{.path = "new", .kind = Kind::untracked},
+    project.following.show({.changes = {{.path = "new", .kind = Kind::untracked},
                                     {.path = "to", .oldPath = "from", .kind = Kind::renamed},
                                     {.path = "changed"}}});
     const QString none = Git::emptyTree("");

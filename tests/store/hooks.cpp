@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "committing_fixture.h"
 #include "git/committing/RunningHooks.h"
+#include "model/Following.h"
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
@@ -55,7 +56,7 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThem) {
 
     type("typed ");
     EXPECT_EQ(store->viewer->typed->save(), TextState::waits);
-    project->refresh();
+    project->following.refresh();
     edit("a");
     edit("b");
     EXPECT_EQ(store->viewer->document->right->lines.first(), "typed 2");

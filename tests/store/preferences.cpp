@@ -1,6 +1,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
 #include "model/ChangeList.h"
+#include "model/ProjectFiles.h"
 #include "model/ViewerModel.h"
 #include "settings/LookSettings.h"
 #include "settings/TerminalSettings.h"
@@ -25,7 +26,7 @@ TEST_F(StorePreferences, ReachTheProjects) {
     EXPECT_TRUE(project.selectedChangeIDs.peek().isEmpty());
     EXPECT_TRUE(waitFor([&] { return project.status.peek().isSplit; }));
     WiderSettings::toggleIgnoredFiles(*store);
-    EXPECT_TRUE(project.showsIgnored);
+    EXPECT_TRUE(project.files.showsIgnored);
 }
 
 TEST_F(StorePreferences, AreFollowedByAllWindows) {

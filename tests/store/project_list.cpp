@@ -1,3 +1,4 @@
+#include "model/Following.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
 #include "store/SavedProjects.h"
@@ -57,7 +58,7 @@ TEST_F(ProjectList, KeepsWhatIsMissingAndDropsWhatMeansNothing) {
     preferences().set("projects", QJsonArray{"/gone/for/good", "ssh://", "ssh://host/repo", here.path()});
     auto next = restart();
     EXPECT_EQ(listed(*next), QStringList({"/gone/for/good", "ssh://host/repo", here.path()}));
-    next->selectedProject()->refresh();
+    next->selectedProject()->following.refresh();
     EXPECT_TRUE(waitFor([&] { return next->selectedProject()->errorMessage.peek().has_value(); }));
 
     preferences().set("projects", "/not/a/list");

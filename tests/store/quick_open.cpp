@@ -1,3 +1,4 @@
+#include "model/ProjectFiles.h"
 #include "model/ViewerModel.h"
 #include "settings/ProjectSettings.h"
 #include "store/Stepping.h"
@@ -91,7 +92,7 @@ TEST_F(QuickOpen, GoesBackToAFileThatShowedByItself) {
     repository.commit("All");
     repository.write("a.txt", "2\n");
     Project& project = open(repository);
-    EXPECT_EQ(project.treeSelectedID.peek(), "f:a.txt");
+    EXPECT_EQ(project.files.selectedID.peek(), "f:a.txt");
     Viewing::openFile(*store, "b.txt", project);
     Search::toggleQuickOpen(*store, Scope::recent);
     EXPECT_THAT(shown(), ElementsAre("b.txt", "a.txt"));
@@ -110,7 +111,7 @@ TEST_F(QuickOpen, GoesBackToAFileThatShowedByItself) {
     repository.write("b.txt", "2\n");
     ASSERT_TRUE(waitFor([&] { return store->viewer->request.peek().has_value(); }));
     EXPECT_EQ(store->recent.first().path, "b.txt");
-    EXPECT_EQ(project.treeSelectedID.peek(), "f:b.txt");
+    EXPECT_EQ(project.files.selectedID.peek(), "f:b.txt");
 }
 
 TEST_F(QuickOpen, ChangesItsScopeWhileOpen) {

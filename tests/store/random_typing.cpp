@@ -5,6 +5,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "changes_fixture.h"
+#include "model/Following.h"
 #include "model/TypedText.h"
 #include "store/Viewing.h"
 #include "support/random_text.h"
@@ -118,7 +119,7 @@ struct RandomTyping : ChangesTest {
         if (command.last() == "HEAD~1" && repository.git({"rev-list", "--count", "HEAD"}) == "1") return;
         log.append("git " + command.join(' '));
         repository.git(command);
-        project->refresh();
+        project->following.refresh();
     }
     void step() {
         switch (upTo(19, random)) {

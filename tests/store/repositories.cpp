@@ -1,4 +1,5 @@
 #include "git/Git.h"
+#include "model/Following.h"
 #include "platform/files/prefs.h"
 #include "platform/input/clipboard.h"
 #include "platform/text/language.h"
@@ -163,7 +164,7 @@ TEST_F(Worktrees, ComeAndGoWithGit) {
     EXPECT_TRUE(listsSoon({"two"}));
     EXPECT_EQ(selected(), "two");
     place.remove("two");                           // without telling Git
-    main.refresh();
+    main.following.refresh();
     EXPECT_TRUE(listsSoon({}));
 }
 

@@ -1,3 +1,4 @@
+#include "model/Following.h"
 #include "store/SidebarTree.h"
 #include "store/Viewing.h"
 #include "store/store_fixture.h"
@@ -74,7 +75,7 @@ TEST_F(Sidebar, KeepsTheSelectionInSight) {
 
 TEST_F(Sidebar, CountsWhatCannotBeSeen) {
     addAll({"/a", "/a/b", "/a/b/c", "/g/d", "/g/d/e"});
-    for (int i = 0; i < 5; i++) at(i).show({.changes = QList<FileChange>(1 << i)});
+    for (int i = 0; i < 5; i++) at(i).following.show({.changes = QList<FileChange>(1 << i)});
     EXPECT_EQ(SidebarTree::hiddenChangeCount(*store, at(0)), 0);
     SidebarTree::toggleProjectCollapsed(*store, at(0));
     EXPECT_EQ(SidebarTree::hiddenChangeCount(*store, at(0)), 2 + 4);

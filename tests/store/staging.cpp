@@ -1,5 +1,6 @@
 #include "changes_fixture.h"
 #include "model/ChangeList.h"
+#include "model/Following.h"
 #include "store/ChangeTargets.h"
 #include "store/Staging.h"
 #include "store/Undo.h"
@@ -157,7 +158,7 @@ TEST_F(StagingTest, FollowsTheLastTickWhateverTheListSaysMeanwhile) {
         project->setIncluded(!last, {file});
         repository.git(last ? QStringList{"rm", "--cached", "--quiet", "new"} : QStringList{"add", "new"});
         project->setIncluded(last, {file});
-        project->refresh();
+        project->following.refresh();
         EXPECT_TRUE(waitFor([&] { return change("new").kind != file.kind && !project->isRefreshing.peek(); }));
         EXPECT_EQ(project->isIncluded(change("new")), last);
         busy.reset();

@@ -1,4 +1,5 @@
 #include "canvas/CodeScrollContainer.h"
+#include "model/ProjectFiles.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/input/clipboard.h"
@@ -107,16 +108,16 @@ TEST_F(ViewedFileTest, HasAMenuOfItsOwn) {
 TEST_F(ViewedFileTest, IsFoundInTheTree) {
     show("src/a.txt");
     Project& project = *store->selectedProject();
-    project.reloadTree();
-    ASSERT_TRUE(waitFor([&] { return project.treeIndex != nullptr; }));
+    project.files.reload();
+    ASSERT_TRUE(waitFor([&] { return project.files.index != nullptr; }));
     ViewedFile::locateInTree(*store);
-    EXPECT_EQ(project.treeSelectedID.peek(), "f:src/a.txt");
+    EXPECT_EQ(project.files.selectedID.peek(), "f:src/a.txt");
     repository.remove("src/a.txt");
-    project.treeForceReload = true;
-    project.fileIndexStale = true;
-    const int version = project.treeVersion.peek();
-    project.reloadTree();
-    ASSERT_TRUE(waitFor([&] { return project.treeVersion.peek() != version; }));
+    project.files.forceReload = true;
+    project.files.isStale = true;
+    const int version = project.files.version.peek();
+    project.files.reload();
+    ASSERT_TRUE(waitFor([&] { return project.files.version.peek() != version; }));
     ViewedFile::locateInTree(*store);
     EXPECT_EQ(store->toast.peek(), "This file is not in the working tree");
 }

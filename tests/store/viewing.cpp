@@ -2,6 +2,8 @@
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "settings/ChangesSettings.h"
@@ -30,7 +32,7 @@ struct ViewingTest : StoreTest {
             before(refreshed);
             done = true;
         };
-        project->refresh();
+        project->following.refresh();
         EXPECT_TRUE(waitFor([&] { return done; }));
         project->onRefreshed = before;
     }
@@ -147,10 +149,10 @@ TEST_F(ViewingTest, FindsTheLogAsGitHasItNow) {
 TEST_F(ViewingTest, StaysClosedUntilAFileIsPicked) {
     openWith({"a.txt", "b.txt"});
     Viewing::openFile(*store, "same.txt", *project);
-    project->treeSelectedID.set("f:same.txt");
+    project->files.selectedID.set("f:same.txt");
     Stepping::closeViewer(*store);
     EXPECT_EQ(path(), "nothing");
-    EXPECT_FALSE(project->treeSelectedID.peek());
+    EXPECT_FALSE(project->files.selectedID.peek());
     refresh();
     Viewing::select(*store, *project);
     EXPECT_EQ(path(), "nothing");
@@ -278,8 +280,8 @@ TEST_F(ViewingTest, StepsThroughTheListAndStopsAtItsEnds) {
 
 TEST_F(ViewingTest, StepsThroughTheTreeFromAFileOfTheTree) {
     openWith({"b.txt"});
-    project->reloadTree();
-    ASSERT_TRUE(waitFor([&] { return !project->treeRows().isEmpty(); }));
+    project->files.reload();
+    ASSERT_TRUE(waitFor([&] { return !project->files.rows().isEmpty(); }));
     Viewing::openFile(*store, "a.txt", *project);
     EXPECT_EQ(Stepping::nextFileStep(*store, 1)->list, Stepping::FileStep::List::tree);
     ASSERT_TRUE(Stepping::stepFile(*store, 1));

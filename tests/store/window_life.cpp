@@ -1,3 +1,4 @@
+#include "model/Following.h"
 #include "model/ViewerModel.h"
 #include "platform/windows/window.h"
 #include "store/store_fixture.h"
@@ -28,7 +29,7 @@ TEST_F(WindowLife, MayEndBeforeItsProjects) {
     Project& project = open(repository);
     auto kept = project.shared_from_this();
     auto viewer = store->viewer;
-    kept->refresh();
+    kept->following.refresh();
     store->windowWillClose();
     store.reset();
     EXPECT_TRUE(waitFor([&] { return !kept->isRefreshing.peek(); }));

@@ -1,5 +1,6 @@
 // The lists of changed files: the local ones, and those of a comparison.
 
+#include "model/Following.h"
 #include "store/ChangeTargets.h"
 #include "support.h"
 
@@ -33,7 +34,7 @@ struct ChangedFilesTest : UiTest {
     }
 
     void list(const QList<FileChange>& changes) {
-        project->show({.branch = "main", .changes = changes});
+        project->following.show({.branch = "main", .changes = changes});
         if (!window) open(ChangesList{.project = project}, 300);
     }
     void open(const View& panel, double width) {
@@ -188,7 +189,7 @@ TEST_F(ChangedFilesTest, FollowTheFilterTogetherWithWhatIsDoneToThem) {
     project->filterFiles("nowhere");               // overtaken by what is typed next
     project->filterFiles("other/299");
     ASSERT_TRUE(showsOnly(11));
-    project->show({.changes = {{.path = "other/2991"}, {.path = "new"}}});
+    project->following.show({.changes = {{.path = "other/2991"}, {.path = "new"}}});
     ASSERT_TRUE(showsOnly(1));
 }
 
@@ -197,10 +198,10 @@ TEST_F(ChangedFilesTest, SayWhyThereAreNone) {
     EXPECT_TRUE(has("Working tree clean"));
     project->errorMessage.set("not a repository");
     EXPECT_TRUE(has("Could not read repository") && has("not a repository"));
-    project->show({.changes = {{.path = "older"}}});
+    project->following.show({.changes = {{.path = "older"}}});
     EXPECT_TRUE(has("older"));
     project->errorMessage.set({});
-    project->show({});
+    project->following.show({});
     project->hasLoaded.set(false);
     EXPECT_FALSE(has("Working tree clean"));
 }
@@ -209,18 +210,18 @@ TEST_F(ChangedFilesTest, StandBelowTheStateOfTheBranch) {
     list({{.path = "a", .kind = Kind::conflicted}});
     RepoStatus status = project->status.peek();
     status.upstream = "origin/main";
-    project->show(status);
+    project->following.show(status);
     EXPECT_FALSE(has("origin/main"));
     status.ahead = 2;
-    project->show(status);
+    project->following.show(status);
     EXPECT_TRUE(has("↑2 to push") && has("origin/main"));
     status.operation = RepoOperation::rebase;
-    project->show(status);
+    project->following.show(status);
     EXPECT_TRUE(has("Rebasing") && has("1 file in conflict · open it to pick a side") && !has("origin/main"));
 }
 
 TEST_F(ChangedFilesTest, OfAComparisonKnowNoTicks) {
-    project->show({.branch = "main", .changes = {{.path = "new", .kind = Kind::untracked}}});
+    project->following.show({.branch = "main", .changes = {{.path = "new", .kind = Kind::untracked}}});
     project->comparison.set(Comparison{.target = "refs/heads/side", .title = "side", .base = QString(40, '1')});
     project->showCompared({{.path = "a/committed", .kind = Kind::added}, {.path = "new", .kind = Kind::untracked}});
     project->compareCounts.set(CompareCounts{.newer = 3, .older = 0});

@@ -1,3 +1,4 @@
+#include "model/Following.h"
 #include "store/Viewing.h"
 #include "store/committing/Committing.h"
 #include "support.h"
@@ -60,7 +61,7 @@ TEST_F(CommitPanels, SaysWhatTheNextCommitTakes) {
     };
     for (const auto& [status, amend, text, button] : cases) {
         project->changes.ask([&](auto& asked) { asked.usesStagingArea = status.isSplit; });
-        project->show(status);
+        project->following.show(status);
         project->messageBox.purpose.set(amend ? std::optional(MessageBox::Purpose{.message = "First"}) : std::nullopt);
         project->choose({.ticks = {}, .leftOut = {{"a", {.lines = {{.isOut = true}}}}}});
         EXPECT_TRUE(has(text)) << text.toStdString();

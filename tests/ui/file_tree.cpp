@@ -1,3 +1,5 @@
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "support.h"
 
 #include "platform/files/paths.h"
@@ -23,14 +25,14 @@ struct FileTreeTest : UiTest {
         project = std::make_shared<Project>(repository.location());
         store->attach(project);
         store->selectedProjectID.set(project->id);
-        project->refresh();
+        project->following.refresh();
         show(FileTreePanel{.project = project}.provide(store.get()), {240, 600});
         store->window = window.get();
-        ASSERT_TRUE(test::waitFor([&] { return project->treeIndex != nullptr; }));
+        ASSERT_TRUE(test::waitFor([&] { return project->files.index != nullptr; }));
         store->focusTree();
         ASSERT_TRUE(test::waitFor([&] { return store->focusedListID() == "tree"; }));
     }
-    QString selected() const { return project->treeSelectedID.peek().value_or("none"); }
+    QString selected() const { return project->files.selectedID.peek().value_or("none"); }
     // The titles of a row's menu, of which one may be chosen.
     QStringList menu(const QString& row, const QString& chosen = {}) const {
         robot::click(window.get(), at(row), 1, {}, Qt::RightButton);
@@ -82,7 +84,7 @@ TEST_F(FileTreeTest, IsFilteredByTyping) {
     EXPECT_TRUE(test::waitFor([&] { return has("No files match"); }));
     for (int i = 0; i < 3; i++) press("⌫");        // the keyboard has stayed
     robot::type(window.get(), "app /m*");          // what is in no path goes elsewhere
-    EXPECT_EQ(project->treeFilter.peek(), "app/m");
+    EXPECT_EQ(project->files.filter.peek(), "app/m");
     EXPECT_TRUE(test::waitFor([&] { return selected() == "f:src/app/main.c"; }));
     press("⎋");
     EXPECT_TRUE(test::waitFor([&] { return has("zebra.txt"); }));
@@ -125,9 +127,9 @@ TEST_F(FileTreeTest, OffersWhatFitsEachFile) {
     for (auto* file : {"new.txt", "mixed/new.txt", "fresh/new.txt", "debug.log"}) repository.write(file, "2");
     store->settings.projects.showIgnoredFiles.set(true);
     open(repository);
-    project->showsIgnored = true;
-    project->treeForceReload = true;
-    project->reloadTree();
+    project->files.showsIgnored = true;
+    project->files.forceReload = true;
+    project->files.reload();
     ASSERT_TRUE(test::waitFor([&] { return has("debug.log"); }));
 
     const QStringList telling{"Show History", "Rollback…", "Rename…", "Add to .gitignore", "Stop Tracking and Add to .gitignore…"};

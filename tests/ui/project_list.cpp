@@ -1,3 +1,4 @@
+#include "model/Following.h"
 #include "settings/ProjectSettings.h"
 #include "settings/RegionSettings.h"
 #include "settings/WindowLayout.h"
@@ -84,7 +85,7 @@ struct SidebarTest : UiTest {
         auto project = std::make_shared<Project>(Location::folder(folder));
         RepoStatus status{.branch = "main"};
         for (int i = 0; i < changes; i++) status.changes.append(FileChange{.path = QString::number(i)});
-        project->show(status);
+        project->following.show(status);
         store->projects.modify([&](auto& all) { all.append(project); });
         store->selectedProjectID.set(project->id);
         return *project;

@@ -6,6 +6,8 @@
 #include "git/committing/Staging.h"
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
@@ -44,8 +46,8 @@ QString report(const CommitResult& commit, int inPart) {
 }
 
 void refreshAfterCommit(Project& project) {
-    project.fileIndexStale = project.treeForceReload = project.log.isStale = true;
-    project.refresh();
+    project.files.isStale = project.files.forceReload = project.log.isStale = true;
+    project.following.refresh();
 }
 
 // Another program kept the index locked after Git had made the commit.
@@ -54,7 +56,7 @@ void reportOutdatedIndex(AppStore& store, const QStringList& paths, Project& pro
         const auto alone = co_await RepositoryWork::enter({kept->url});
         try {
             co_await background([paths, repo = kept->url] { WorkingTree::resetIndex(paths, repo); });
-            co_return kept->refresh();
+            co_return kept->following.refresh();
         } catch (const Error&) {
         }
         reportOutdatedIndex(store, paths, *kept);
@@ -170,7 +172,7 @@ Task<> makeAndReport(AppStore& store, const Order& order) {
 }
 
 void reportFailure(AppStore& store, const Order& order, const Error& failure) {
-    order.project->refresh();
+    order.project->following.refresh();
     if (!Identity::isMissing(failure)) return store.showError(say("Commit failed", "提交失败"), failure, adviceOnSigning(failure));
     Identity::ask(store, order.project->url, [&store, project = order.project, then = order.then] {
         if (project.get() == store.selectedProject()) commit(store, then);
@@ -181,17 +183,17 @@ Task<> carryOut(AppStore& store, Order order) {
     Project& project = *order.project;
     if (!co_await store.viewer->typed->saveAndWait()) co_return;
     if (project.isTicking()) {
-        co_await project.upToDate();
+        co_await project.following.upToDate();
         if (lacksTypedText(store, project)) co_return;
     }
-    if (problemWith(project)) co_await project.upToDate();
+    if (problemWith(project)) co_await project.following.upToDate();
     if (const auto lasting = problemWith(project)) co_return store.showToast(*lasting);
     std::optional<Error> failure;
     try {
         if (co_await isOutdated(order)) co_return showNewerCommit(store, project);
         co_await makeAndReport(store, order);
     } catch (const Stopped& stopped) {
-        project.refresh();
+        project.following.refresh();
         co_return store.showToast(stopped.text);
     } catch (const Error& error) {
         failure = error;
@@ -315,7 +317,7 @@ Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResu
         project->messageBox.end();
     }
     refreshAfterCommit(*project);
-    co_await project->upToDate();                  // only then the list has the files again
+    co_await project->following.upToDate();                  // only then the list has the files again
     project->restoreChoices(wish.choices, wish.files + wish.choices.leftOut.keys() + wish.choices.ticks.keys());
     co_return message;
 }

@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "model/ChangeList.h"
+#include "model/Following.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/tasks.h"
@@ -78,7 +79,7 @@ Changes of(const Project& project) {
 void look(AppStore& store, std::shared_ptr<Project> project, const Changes& leftOut, const std::optional<WorkingTree::CommitResult>& made) {
     if (leftOut.files.isEmpty()) return;
     spawn(store.shared_from_this(), [&store, project, leftOut, made]() -> Task<> {
-        co_await project->upToDate();
+        co_await project->following.upToDate();
         if (project->errorMessage.peek()) co_return;
         QSet<QString> gone = leftOut.files;
         for (const FileChange& change : project->status.peek().changes) gone.remove(change.path);

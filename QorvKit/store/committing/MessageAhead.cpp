@@ -1,5 +1,6 @@
 #include "store/committing/MessageAhead.h"
 
+#include "model/Following.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keysahead.h"
@@ -47,8 +48,8 @@ void beginMessageAhead(AppStore& store, Project& project) {
     const auto keys = std::make_shared<KeysForMessage>(store.window);
     spawn(store.weak_from_this(), [&store, keys, kept = project.shared_from_this()]() -> Task<> {
         co_await store.viewer->typed->saveAndWait();
-        kept->refresh();
-        co_await kept->upToDate();
+        kept->following.refresh();
+        co_await kept->following.upToDate();
         if (kept.get() != store.selectedProject()) co_return;
         if (!canHaveCommit(*kept)) co_return store.showToast(unreadable(*kept).value_or(say("Nothing to commit", "没有可提交的改动")));
         store.commitFocusToken.set(FocusToken::next());

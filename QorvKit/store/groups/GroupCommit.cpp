@@ -1,5 +1,6 @@
 #include "store/groups/GroupCommit.h"
 
+#include "model/Following.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
@@ -62,7 +63,7 @@ void setMessage(const QString& folder, const QString& message, AppStore& store) 
 Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString message, std::shared_ptr<Outcome> outcome) {
     const auto alone = co_await RepositoryWork::enter({project->url});
     const auto committing = project->work->beginCommit();
-    if (project->isTicking() || inTheWay(*project) || nothingToCommit(*project)) co_await project->upToDate();
+    if (project->isTicking() || inTheWay(*project) || nothingToCommit(*project)) co_await project->following.upToDate();
     if (nothingToCommit(*project)) co_return;
     std::optional<Error> problem;
     if (const auto reason = inTheWay(*project)) problem = Error{*reason};
@@ -70,13 +71,13 @@ Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString mess
         if (!problem) outcome->made.append({project, (co_await Committing::make(store, project, message)).commit});
     } catch (const Committing::Stopped& stopped) {
         outcome->stopped = stopped;
-        co_return project->refresh();
+        co_return project->following.refresh();
     } catch (const Error& error) {
         problem = error;
     }
     if (!problem) co_return;
     outcome->problems.append({project, *problem});
-    project->refresh();
+    project->following.refresh();
 }
 
 void undo(AppStore& store, const QList<Made>& made, const QString& folder) {
@@ -86,8 +87,8 @@ void undo(AppStore& store, const QList<Made>& made, const QString& folder) {
         std::optional<Problem> failure;
         for (const Made& each : made) {
             const auto alone = co_await RepositoryWork::enter({each.project->url});
-            each.project->refresh();               // somebody may have committed elsewhere
-            co_await each.project->upToDate();
+            each.project->following.refresh();               // somebody may have committed elsewhere
+            co_await each.project->following.upToDate();
             const auto& last = each.project->lastCommit.peek();
             const bool isOnTop = last && last->hash == each.commit.hash && each.project->status.peek().headOID == each.commit.hash;
             if (!isOnTop) continue;

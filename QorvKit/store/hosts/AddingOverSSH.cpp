@@ -1,6 +1,7 @@
 #include "store/hosts/AddingOverSSH.h"
 
 #include "git/Repositories.h"
+#include "model/Following.h"
 #include "platform/files/paths.h"
 #include "platform/files/prefs.h"
 #include "platform/text/language.h"
@@ -108,7 +109,7 @@ void addFound(AppStore& store, const SSHLocation& place, const Found& found) {
         auto project = same == listed.end() ? std::make_shared<Project>(repository) : *same;
         if (same == listed.end()) {
             store.attach(project);
-            project->refresh();
+            project->following.refresh();
             added++;
         }
         if (!first) first = project;

@@ -1,5 +1,6 @@
 #include "store/rewriting/Conflicts.h"
 
+#include "model/Following.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
@@ -65,12 +66,12 @@ void settle(AppStore& store, const QStringList& paths, Project& project, std::op
                 side ? Git::takeSide(*side, paths, repo) : Git::markResolved(paths, repo);
             });
         } catch (const Error& error) {
-            kept->refresh();                       // some may be settled
+            kept->following.refresh();                       // some may be settled
             const QString title = side ? fill(say("Could not resolve %1", "无法解决 %1"), name)
                                        : say("Could not mark it as resolved", "无法标记为已解决");
             co_return store.showError(title, error);
         }
-        kept->refresh();
+        kept->following.refresh();
         if (side) Viewing::updateViewer(store);
         store.showToast(fill(side ? say("Resolved %1", "已解决 %1") : say("Marked %1 as resolved", "已将 %1 标记为已解决"), name));
     });

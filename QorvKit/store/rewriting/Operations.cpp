@@ -2,6 +2,7 @@
 
 #include "git/branches/StoppedMove.h"
 #include "git/committing/Continuing.h"
+#include "model/Following.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
@@ -68,7 +69,7 @@ void proceed(AppStore& store, Project& project) {
     if (store.viewer->typed->save() == TextState::refused || Committing::lacksTypedText(store, project)) return;
     const QString title = fill(say("Continuing the %1…", "正在继续%1…"), operationName(*operation));
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation = *operation](std::shared_ptr<Project> kept) -> Task<> {
-        if (kept->isTicking()) co_await kept->upToDate();
+        if (kept->isTicking()) co_await kept->following.upToDate();
         const auto files = Committing::included(*kept);
         const auto ticked = kept->isStaging() ? std::nullopt : std::optional(WorkingTree::Ticked{files.whole, files.inPart});
         const auto ended = co_await step(*kept, operation, [=](const Location& repo) { return WorkingTree::continueWith(ticked, operation, repo); });

@@ -2,6 +2,7 @@
 
 #include "git/branches/Stash.h"
 #include "model/Project.h"
+#include "model/ProjectFiles.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/tasks.h"
@@ -166,7 +167,7 @@ void QuickOpenModel::rebuild() {
     if (!text.isEmpty()) return rankFiles(project->shared_from_this(), text, commands);
 
     // The first letter is not to wait for the list of files.
-    ranking.replace(weak_from_this(), [project = project->shared_from_this()]() -> Task<> { co_await project->searchableFiles(); });
+    ranking.replace(weak_from_this(), [project = project->shared_from_this()]() -> Task<> { co_await project->files.searchableFiles(); });
     const QList<Item> recent = recentFiles(*kept, *project, scope.peek() == Scope::recent);
     const bool goesBack = scope.peek() == Scope::recent && recent.size() > 1 && isShown(*kept, std::get<File>(recent.first()));
     show(recent, goesBack ? 1 : 0);
@@ -190,10 +191,10 @@ QList<Item> QuickOpenModel::commandsMatching(const QString& text) const {
 }
 
 void QuickOpenModel::rankFiles(const std::shared_ptr<Project>& project, const QString& text, const QList<Item>& commands) {
-    isIndexing.set(!project->fileIndex);
+    isIndexing.set(!project->files.lastListed);
     isPending = true;
     ranking.replace(weak_from_this(), [this, project, text, commands]() -> Task<> {
-        const auto files = co_await project->searchableFiles();
+        const auto files = co_await project->files.searchableFiles();
         const auto ranked = co_await background([&] { return files->rank(text, mostFound); });
         const auto& changes = project->status.peek().changes;
         QList<Item> found;

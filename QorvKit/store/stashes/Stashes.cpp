@@ -3,6 +3,7 @@
 #include "git/branches/LocalChanges.h"
 #include "git/branches/Stash.h"
 #include "git/status/RepoOperation.h"
+#include "model/Following.h"
 #include "platform/files/prefs.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
@@ -99,9 +100,9 @@ void ask(AppStore& store, Project& project) {
     if (!Activity::canChange(store, project)) return;
     if (!project.status.peek().changes.isEmpty()) return askAbout(store, project);
     // What was changed a moment ago may be missing in the status.
-    project.refresh();
+    project.following.refresh();
     spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
-        co_await kept->upToDate();
+        co_await kept->following.upToDate();
         if (kept->status.peek().changes.isEmpty()) co_return store.showToast(say("No local changes to stash", "没有可贮藏的本地改动"));
         askAbout(store, *kept);
     });

@@ -1,6 +1,8 @@
 #include "store/sync/Activity.h"
 
 #include "model/CommitLog.h"
+#include "model/Following.h"
+#include "model/ProjectFiles.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
@@ -56,8 +58,8 @@ bool canChange(AppStore& store, Project& project) {
 }
 
 void refresh(AppStore&, Project& project) {
-    project.fileIndexStale = project.treeForceReload = project.log.isStale = true;
-    project.refresh();
+    project.files.isStale = project.files.forceReload = project.log.isStale = true;
+    project.following.refresh();
 }
 
 std::optional<QString> advice(const Error& error) {

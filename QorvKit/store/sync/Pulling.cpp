@@ -5,6 +5,7 @@
 #include "git/branches/LocalChanges.h"
 #include "git/remotes/Upstream.h"
 #include "git/status/RepoOperation.h"
+#include "model/Following.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/branches/FilesInTheWay.h"
@@ -142,7 +143,7 @@ void findUpstream(AppStore& store, Project& project, const QString& branch, cons
         }
         if (!*isFound) co_return store.showToast(fill(say("%1 follows no remote branch · push it first", "%1 没有跟踪的远程分支 · 请先推送"), branch));
         spawn(store.weak_from_this(), [=]() -> Task<> {      // once this is over, and the status knows of it
-            co_await kept->upToDate();
+            co_await kept->following.upToDate();
             then();
         });
     });

@@ -5,6 +5,7 @@
 #include "git/Said.h"
 #include "git/branches/GitRef.h"
 #include "git/remotes/Syncing.h"
+#include "model/Following.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/rewriting/Merging.h"
@@ -26,7 +27,7 @@ Git::RemoteBranch placeOf(const PushPlan& plan) { return {plan.target->remote, p
 // Runs `next` once the activity is over, and the status knows of what has changed.
 void afterwards(AppStore& store, std::shared_ptr<Project> project, std::function<void(Project&)> next) {
     spawn(store.weak_from_this(), [project, next = std::move(next)]() -> Task<> {
-        co_await project->upToDate();
+        co_await project->following.upToDate();
         next(*project);
     });
 }

@@ -1,5 +1,6 @@
 #include "ui/sidebar/FileTree.h"
 
+#include "model/ProjectFiles.h"
 #include "model/RowIds.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
@@ -38,7 +39,7 @@ struct FileTree::Guide {
 };
 
 std::optional<FileTree::Guide> FileTree::guide() const {
-    const auto& selected = *project->treeSelectedID;
+    const auto& selected = *project->files.selectedID;
     if (isFiltering || !selected) return {};
     auto row = std::ranges::find(rows, *selected, &TreeRow::id);
     if (row == rows.end() || row->depth == 0) return {};
@@ -54,12 +55,12 @@ View FileTree::body() {
             .indent = indent,
             .isFiltering = isFiltering,
             .guideLevel = guide ? guide->in(row) : std::nullopt,
-            .isFlashing = *project->treeFlashID == row.id,
+            .isFlashing = *project->files.flashID == row.id,
             .isOpened = row.id == opened,
         };
     };
-    Binding<std::optional<QString>> selection([this] { return *project->treeSelectedID; }, [this](const std::optional<QString>& id) {
-        project->treeSelectedID.set(id);
+    Binding<std::optional<QString>> selection([this] { return *project->files.selectedID; }, [this](const std::optional<QString>& id) {
+        project->files.selectedID.set(id);
         Viewing::showTreeSelection(*store, *project);
     });
     KeyboardList<TreeRow> list{
@@ -77,7 +78,7 @@ View FileTree::body() {
         .onDoubleClick = [this](const TreeRow& row) {
             if (!row.isDirectory) open(row);
         },
-        .revealToken = project->treeRevealToken,
+        .revealToken = project->files.revealToken,
         .onScroll = [this](double offset) { top = std::max(0, int((offset - 4) / len(rowHeight))); },
         .menu = [this](const TreeRow& row) { return menu(row); },
         .dragURLs = [this](const TreeRow& row) {
@@ -91,8 +92,8 @@ View FileTree::body() {
         .top = top,
         .rootName = project->name,
         .onSelect = [this](const TreeRow& folder) {
-            project->treeSelectedID.set(folder.id);
-            project->treeRevealToken.set(project->treeRevealToken.peek() + 1);
+            project->files.selectedID.set(folder.id);
+            project->files.revealToken.set(project->files.revealToken.peek() + 1);
         },
     };
     return VStack({.spacing = 0}, {isFiltering || rows.isEmpty() ? nothing : View(path), list});
@@ -138,14 +139,14 @@ bool FileTree::handleKey(const InputEvent& event, const TreeRow* current) {
 void FileTree::stepOut(const TreeRow& row) {
     if (row.isExpanded) return toggle(row);
     const auto around = ancestorRows(int(&row - rows.constData()), rows);
-    if (!around.isEmpty()) project->treeSelectedID.set(around.last().id);
+    if (!around.isEmpty()) project->files.selectedID.set(around.last().id);
 }
 
 void FileTree::stepIn(const TreeRow& row) {
     if (!row.isDirectory) return;
     if (!row.isExpanded) return toggle(row);
     const auto next = &row - rows.constData() + 1;
-    if (next < rows.size()) project->treeSelectedID.set(rows[next].id);
+    if (next < rows.size()) project->files.selectedID.set(rows[next].id);
 }
 
 bool typesPath(const QString& text) {
@@ -157,7 +158,7 @@ bool typesPath(const QString& text) {
 // Typing in the tree filters it.
 bool FileTree::editFilter(const InputEvent& event) {
     if (event.mods & (Mod::Command | Mod::Option | Mod::Control)) return false;
-    QString filter = project->treeFilter.peek();
+    QString filter = project->files.filter.peek();
     if (event.key == Key::Backspace || event.key == Key::Escape) {
         if (filter.isEmpty()) return false;
         filter.truncate(event.key == Key::Escape ? 0 : characterStart(filter, filter.size() - 1));
@@ -166,20 +167,20 @@ bool FileTree::editFilter(const InputEvent& event) {
     } else {
         return false;
     }
-    project->treeFilter.set(filter);
+    project->files.filter.set(filter);
     return true;
 }
 
 // ---------------------------------------------------------------------------------------------------- What rows do
 
 void FileTree::toggle(const TreeRow& row) {
-    project->treeExpanded.modify([&](auto& folders) {
+    project->files.expanded.modify([&](auto& folders) {
         if (!folders.remove(row.path)) folders.insert(row.path);
     });
 }
 
 void FileTree::open(const TreeRow& row) {
-    project->treeSelectedID.set(row.id);
+    project->files.selectedID.set(row.id);
     Viewing::showTreeSelection(*store, *project);
     if (EditorLauncher::openWithTreeApp(*store, project->url.child(row.path))) return;
     buildCommand("nav.showDiff", *store)->action();
@@ -230,7 +231,7 @@ Menu FileTree::menu(const TreeRow& row) {
 Menu FileTree::folderItems(const TreeRow& row) {
     Menu menu{
         item(row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开"), row, [this](auto& row) { toggle(row); }),
-        item(say("Collapse All", "全部折叠"), row, [this](auto&) { project->treeExpanded.set({}); }),
+        item(say("Collapse All", "全部折叠"), row, [this](auto&) { project->files.expanded.set({}); }),
     };
     if (edition() == Edition::direct) {
         menu.push_back(MenuItem::separator());

@@ -1,5 +1,6 @@
 #include "ui/sidebar/FileTreePanel.h"
 
+#include "model/ProjectFiles.h"
 #include "model/RowIds.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -19,14 +20,14 @@ namespace qorv {
 using namespace view;
 
 View FileTreePanel::body() {
-    const auto rows = project->treeRows();
-    return VStack({.spacing = 0}, {head(rows), project->treeIndex ? files(rows) : Busy{.isBusy = project->isLoadingTree}.expand()})
-        .onAppear([this] { project->reloadTree(); })
-        .onChange(*project->treeFilter, [this](const QString& before) { filterChanged(before); });
+    const auto rows = project->files.rows();
+    return VStack({.spacing = 0}, {head(rows), project->files.index ? files(rows) : Busy{.isBusy = project->files.isLoading}.expand()})
+        .onAppear([this] { project->files.reload(); })
+        .onChange(*project->files.filter, [this](const QString& before) { filterChanged(before); });
 }
 
 View FileTreePanel::head(const QList<TreeRow>& rows) {
-    const bool isFiltering = !trimBlanks(*project->treeFilter).isEmpty();
+    const bool isFiltering = !trimBlanks(*project->files.filter).isEmpty();
     IconButton ignored{
         .symbol = "eye",
         .help = say("Show Ignored Files", "显示被忽略的文件"),
@@ -46,9 +47,9 @@ View FileTreePanel::head(const QList<TreeRow>& rows) {
         .help = say("Collapse All", "全部折叠"),
         .size = 11,
         .isEnabled = !isFiltering && std::ranges::any_of(rows, &TreeRow::isExpanded),
-        .action = [this] { project->treeExpanded.set({}); },
+        .action = [this] { project->files.expanded.set({}); },
     };
-    View filter = View(FileFilter{.text = project->treeFilter, .focusRows = [this] { store->focusTree(); }})
+    View filter = View(FileFilter{.text = project->files.filter, .focusRows = [this] { store->focusTree(); }})
                       .padding({.left = 8, .top = 8, .right = 4, .bottom = 2});
     return HStack({.spacing = 1}, {
         filter.toolTip(say("Filter files — or click in the tree and just type", "筛选文件 — 也可以点一下文件树后直接打字")),
@@ -63,20 +64,20 @@ Menu FileTreePanel::followMenu() const {
 
 // The list stays while nothing is found: it has the keyboard, and the user goes on typing.
 View FileTreePanel::files(const QList<TreeRow>& rows) {
-    const bool isFiltering = !trimBlanks(*project->treeFilter).isEmpty();
+    const bool isFiltering = !trimBlanks(*project->files.filter).isEmpty();
     View none = isFiltering ? noFilesMatch()
                             : EmptyListState("folder", say("No files", "没有文件"));
     return ZStack({
         FileTree{.project = project, .rows = rows, .isFiltering = isFiltering},
-        rows.isEmpty() && !*project->isFilteringTree ? none.clickThrough() : nothing,
+        rows.isEmpty() && !*project->files.isFiltering ? none.clickThrough() : nothing,
     });
 }
 
 void FileTreePanel::filterChanged(const QString& before) {
-    project->applyTreeFilter();
-    const auto& selected = project->treeSelectedID.peek();
-    if (!before.isEmpty() && project->treeFilter.peek().isEmpty() && selected && RowIds::isFile(*selected))
-        project->revealInTree(selected->mid(2), false);
+    project->files.applyFilter();
+    const auto& selected = project->files.selectedID.peek();
+    if (!before.isEmpty() && project->files.filter.peek().isEmpty() && selected && RowIds::isFile(*selected))
+        project->files.reveal(selected->mid(2), false);
 }
 
 }  // namespace qorv

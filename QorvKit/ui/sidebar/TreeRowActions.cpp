@@ -2,6 +2,7 @@
 
 #include "model/FileTreeIndex.h"
 #include "model/Project.h"
+#include "model/ProjectFiles.h"
 #include "platform/files/paths.h"
 
 namespace qorv {
@@ -11,11 +12,11 @@ using Kind = FileChange::Kind;
 // Calls `fn` with each file that Git does not ignore, and what has become of it, until that gives true.
 template <class F>
 static bool anyFile(const QString& folder, const Project& project, F fn) {
-    if (!project.treeIndex) return false;
+    if (!project.files.index) return false;
     QHash<QString, Kind> changes;
     for (const auto& change : project.allChanges()) changes.insert(change.path, change.kind);
-    return std::ranges::any_of(project.treeIndex->paths, [&](const QString& path) {
-        if (!isInside(path, folder) || project.treeIndex->ignoredFiles.contains(path)) return false;
+    return std::ranges::any_of(project.files.index->paths, [&](const QString& path) {
+        if (!isInside(path, folder) || project.files.index->ignoredFiles.contains(path)) return false;
         auto change = changes.constFind(path);
         return fn(change == changes.cend() ? std::nullopt : std::optional(*change));
     });
@@ -24,7 +25,7 @@ static bool anyFile(const QString& folder, const Project& project, F fn) {
 bool isOnDisk(const TreeRow& row) { return !row.change || row.change->kind != Kind::deleted; }
 
 std::optional<IgnoreTarget> ignoreTarget(const TreeRow& row, const Project& project) {
-    const bool isNew = row.isDirectory ? row.changedBelow > 0 && project.treeIndex
+    const bool isNew = row.isDirectory ? row.changedBelow > 0 && project.files.index
                                && !anyFile(row.path, project, [](auto change) { return change != Kind::untracked; })
                                        : row.change && row.change->kind == Kind::untracked;
     if (row.isIgnored || !isNew) return {};
@@ -51,7 +52,7 @@ std::optional<FileMove> moveOnto(const TreeRow& row, const QStringList& files, c
         if (!isInside(file, root)) continue;
         const QString from = file.sliced(root.size() + 1), to = folder.isEmpty() ? lastName(from) : join(folder, lastName(from));
         if (to == from || folder == from || isInside(folder, from)) continue;        // there already, or into itself
-        return FileMove{from, to, !project.treeIndex || !project.treeIndex->paths.contains(from)};
+        return FileMove{from, to, !project.files.index || !project.files.index->paths.contains(from)};
     }
     return {};
 }

@@ -1,0 +1,331 @@
+#include "model/Following.h"
+
+#include "git/Files.h"
+#include "git/Repositories.h"
+#include "git/history/LastCommit.h"
+#include "git/status/StaleIndex.h"
+#include "model/ChangeList.h"
+#include "model/CommitLog.h"
+#include "model/CommitsElsewhere.h"
+#include "model/Project.h"
+#include "model/ProjectFiles.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/parallel.h"
+#include "platform/text/text.h"
+#include "platform/windows/window.h"
+
+namespace qorv {
+
+Following::Following(Project& project) : project(project) {}
+Following::~Following() = default;
+
+using namespace std::chrono_literals;
+
+void Following::refresh(double patience) {
+    if (project.needsAccess.peek() || project.isDormant || project.work->isStill()) return;      // when it moves again, there is one
+    if (project.isRefreshing.peek()) {
+        if (!hasBegunToRead) return;               // it will see all that there is
+        refreshQueued = !project.url.isRemote() || seconds() - refreshBegan < patience;
+        if (refreshQueued) return;
+        refreshTask.cancel();
+    }
+    startWatching();
+    project.isRefreshing.set(true);
+    hasBegunToRead = false;
+    timesStillBefore = project.work->timesStill();
+    project.needsRefreshWhenVisible = false;
+    scheduledRefresh.stop();                       // for what this one sees too
+    refreshBegan = seconds();
+    for (const auto& watching : {watch.get(), gitWatch.get()}) {
+        if (watching) watching->tellNow();         // so that nothing of what it sees asks for another one later
+    }
+    refreshTask = spawn(project.weak_from_this(), [this] { return reload(); });
+}
+
+Task<> Following::upToDate() const {
+    while (project.work->isStill() || project.isRefreshing.peek()) {
+        co_await project.work->movesAgain();
+        co_await refreshTask.ended();
+    }
+    co_await project.changes.settled();
+}
+
+// What a refresh sets off is a part of it, when it comes to the rest after it.
+void Following::endWork() {
+    if (!project.isRefreshing.peek()) lastRefresh = seconds();
+}
+
+void Following::scheduleRefresh() {
+    if (scheduledRefresh.running()) return;
+    // A build, or a save at every letter, must not keep a core busy where a refresh takes long.
+    const double rest = std::max(1.0, 5 * (lastRefresh - refreshBegan)), sinceLast = seconds() - lastRefresh;
+    const auto delay = std::chrono::milliseconds(sinceLast < rest - 0.25 ? int(1000 * (rest - sinceLast)) : 250);
+    scheduledRefresh = after(delay, weakly(project.shared_from_this(), [this] {
+        if (project.isRefreshing.peek()) {
+            changedMeanwhile = true;
+        } else if (project.isVisibleProvider()) {
+            refresh();
+        } else {
+            project.needsRefreshWhenVisible = true;
+        }
+    }));
+}
+
+Task<> Following::reload() {
+    hasBegunToRead = true;
+    const bool hadFailed = project.errorMessage.peek().has_value();
+    std::optional<QString> problem;
+    try {
+        RepoStatus next = co_await readStatus();
+        if (project.work->timesStill() == timesStillBefore) co_await takeIn(std::move(next));
+    } catch (const Error& error) {
+        problem = error.text;
+    }
+    if (project.work->timesStill() != timesStillBefore) {  // what was read may be gone: one more begins as soon as it moves again
+        refreshQueued = changedMeanwhile = false;
+        project.isRefreshing.set(false);
+        co_return refresh();
+    }
+    if (!problem) watchAgain(hadFailed);
+    project.errorMessage.set(problem);
+    project.hasLoaded.set(true);
+    project.isRefreshing.set(false);
+    lastRefresh = seconds();
+    startWatching();
+
+    project.reloadStaleLog();
+    if (project.comparison.peek() && !project.comparison.peek()->other) {
+        project.compareTask.queue(project.weak_from_this(), [this]() -> Task<> {         // where it takes long, refreshes must not keep it from ever ending
+            project.loadComparison();
+            co_return;
+        });
+    }
+    if (project.onRefreshed) project.onRefreshed(project);
+    const bool wasMissed = std::exchange(isSeenByRefresh, false) && problem;
+    if (std::exchange(changedMeanwhile, false) || wasMissed) scheduleRefresh();
+    if (std::exchange(refreshQueued, false)) refresh();
+}
+
+Task<RepoStatus> Following::readStatus() {
+    if (watch && watch->lostRoot()) project.gitDirectory.reset();                // what is there now may be another repository
+    if (!project.url.isRemote()) co_await findGitDirectory();                    // a host's status does without: one way less
+    const double begun = seconds();
+    const bool split = project.changes.asked.peek().usesStagingArea;
+    RepoStatus next = co_await background([=, repo = project.url, directory = project.gitDirectory, last = project.status.peek(), counts = lineCounts] {
+        RepoStatus next = Git::status(directory, split, repo, last);
+        if (!next.changes.isSharedWith(last.changes)) Git::putCounts(next, counts);  // while nobody shares the list, which would be copied
+        return next;
+    });
+    if (seconds() - begun > 0.3) freshenIndex();
+    co_return next;
+}
+
+Task<> Following::takeIn(RepoStatus next) {
+    co_await followPurpose(next);
+
+    const auto head = [this] { return std::pair(project.status.peek().headOID, project.status.peek().branch); };
+    const auto lastHead = head();
+    const bool isNew = co_await handOver(std::move(next));
+    countLines();
+    if (std::exchange(heardOfFiles, false) && (!isNew || (watch && watch->isDoubtful()))) learnIgnored();
+    if (isNew && project.url.isRemote()) project.files.isStale = true;                  // nobody watches its folder
+    // Here too, somebody may have committed before the watch stood.
+    const bool isMissing = project.hasLoaded.peek() || (project.log.wasRead() && !project.log.place(project.status.peek().headOID.value_or(QString())));
+    if (head() != lastHead && isMissing) markLogStale();
+}
+
+void Following::show(const RepoStatus& next, const std::optional<CommitChoices>& chosen) {
+    project.changes.ask([&](ChangesAsked& asked) {
+        asked.status = next;
+        if (chosen) asked.choices = *chosen;
+        asked.counts = lineCounts;
+        if (project.ticksOnTheirWay == 0 && !refreshQueued) asked.staging = {};  // what was staged has arrived, as this status tells
+    });
+}
+
+Task<bool> Following::handOver(RepoStatus next) {
+    const RepoStatus last = project.status.peek();
+    const auto isLast = [&last](const RepoStatus& status) { return status.changes.isSharedWith(last.changes) && status == last; };
+    // Both at once: nobody may commit a file under its new name before it is known that it stays out.
+    const CommitChoices chosen = co_await project.choicesFor(next);
+    if (isLast(next) && project.changes.asked.peek().staging.isEmpty() && chosen.isSharedWith(project.choices())) co_return false;
+    show(next, chosen);
+    co_await project.changes.settled();
+    co_return !isLast(project.status.peek());
+}
+
+Task<> Following::findGitDirectory() {
+    if (project.gitDirectory) co_return;
+    project.gitDirectory = co_await background([repo = project.url] { return Git::gitDirectory(repo); });
+    co_await watchGitFolders();
+}
+
+// The list does not wait for it. What is known already costs no Git.
+void Following::countLines() {
+    counting.queue(project.weak_from_this(), [this]() -> Task<> {
+        const int timesStill = project.work->isStill() ? -1 : project.work->timesStill();
+        auto [known, isNew] = co_await background([shown = project.status.peek(), before = lineCounts, repo = project.url] {
+            RepoStatus status = shown;
+            Git::KnownCounts known = Git::countLines(status, before, repo);
+            return std::pair(std::move(known), status != shown);
+        });
+        std::swap(lineCounts, known);
+        freeOnWorker(std::move(known));
+        // While Git worked the files were not what the user has. They are counted again after that.
+        if (isNew && timesStill == project.work->timesStill()) project.changes.ask([this](ChangesAsked& asked) { asked.counts = lineCounts; });
+        endWork();
+    });
+}
+
+// Once for each index: many files take long, whatever it knows of them.
+void Following::freshenIndex() {
+    if (project.url.isRemote() || !project.gitDirectory || std::exchange(freshenedIndex, true)) return;
+    freshening.replace(project.weak_from_this(), [this]() -> Task<> {
+        const auto fresh = co_await background([repo = project.url, directory = *project.gitDirectory] { return Git::FreshIndex::make(directory, repo); });
+        const auto alone = RepositoryWork::tryEnter({project.url});
+        if (fresh && alone) co_await background([fresh] { return fresh->putInPlace(); });
+    });
+}
+
+static RepositoryWatch::Ignored ignoredBelow(const Location& repo) {
+    RepositoryWatch::Ignored ignored;
+    for (const QString& path : quietly([&] { return Git::ignoredPaths(repo); })) {
+        if (path.endsWith('/')) ignored.folders.insert(join(repo.path(), path.chopped(1)));
+        else ignored.files.insert(join(repo.path(), path));
+    }
+    return ignored;
+}
+
+// Begins to watch once it is known where not to: `node_modules` alone would take thousands of watches. Later the same for new folders;
+// and files that were written, but mean nothing to Git, may go on being written.
+void Following::learnIgnored() {
+    constexpr double pause = 10;                   // a text that is saved again and again looks the same as a build
+    const bool isNeeded = !watch || watch->isDoubtful();
+    if (!isNeeded && seconds() - askedForIgnored < pause) return;
+    askedForIgnored = seconds();
+    findingIgnored.queue(project.weak_from_this(), [this]() -> Task<> {
+        auto ignored = co_await background([repo = project.url] { return ignoredBelow(repo); });
+        if (project.files.showsIgnored) ignored.files.clear();   // the tree tells of them
+        if (!watch || !watch->leaveOut(ignored)) watch = std::make_unique<RepositoryWatch>(project.url.path(), ignored, teller());
+        if (gitFolders && !gitWatch) gitWatch = std::make_unique<RepositoryWatch>(*gitFolders, teller());
+        followIgnored();
+    });
+}
+
+// What is shown of ignored folders is heard of as well.
+void Following::followIgnored() {
+    if (!watch) return;
+    QStringList paths;
+    if (const auto& file = project.browsedPath.peek()) paths.append(join(project.url.path(), *file));
+    if (project.files.showsIgnored) {
+        for (const QString& open : project.files.expanded.peek()) paths.append(join(project.url.path(), open) + '/');
+    }
+    watch->follow(paths);
+}
+
+// A merge that begins takes the message box, and leaves it with its end. An amended commit keeps it for as long as it is the last one.
+Task<> Following::followPurpose(const RepoStatus& now) {
+    const bool isMerging = now.operation == RepoOperation::merge, hasNews = std::exchange(heardOfGit, false);
+    const auto purpose = project.messageBox.purpose.peek();
+    if (purpose && (purpose->isMerge ? !isMerging : now.operation.has_value())) project.messageBox.end();
+    if (isMerging && !project.messageBox.purpose.peek()) {
+        co_await findGitDirectory();
+        if (!project.gitDirectory) co_return;
+        const auto message = co_await background([directory = *project.gitDirectory] { return Git::mergeMessage(directory); });
+        if (message && !project.messageBox.purpose.peek()) project.messageBox.begin({.isMerge = true, .message = *message});
+    }
+    const RepoStatus& last = project.status.peek();
+    const bool mayBePushed = hasNews || now.ahead != last.ahead || now.upstream != last.upstream;
+    if (!project.messageBox.amends() || (now.headOID == purpose->hash && !mayBePushed)) co_return;
+    const auto commit = co_await background([repo = project.url] { return Git::lastCommit(repo); });
+    if (project.messageBox.purpose.peek() != purpose) co_return;
+    // Rebased or amended elsewhere, it is still the same work.
+    if (commit.hash != purpose->hash && commit.message != purpose->message) co_return project.messageBox.end();
+    project.messageBox.purpose.set(MessageBox::Purpose{.message = commit.message, .hash = commit.hash, .pushedTo = commit.pushedTo});
+}
+
+void Following::markLogStale() {
+    // An empty log that is being looked at waits for its first commit.
+    if (project.log.wasRead() || project.tab.peek() == ProjectTab::log) project.log.isStale = true;
+}
+
+void Following::startWatching() {
+    if (project.isDormant) return;
+    if (project.url.isRemote()) {
+        startPolling();
+        return;
+    }
+    if (!commitsElsewhere && project.gitDirectory) commitsElsewhere = std::make_unique<CommitsElsewhere>(project.url, *project.gitDirectory);
+    if (!watch && !project.needsAccess.peek() && project.hasLoaded.peek()) learnIgnored();         // the first status does not wait for it
+}
+
+void Following::stopWatching() {
+    findingIgnored.cancel();
+    watch.reset();
+    gitWatch.reset();
+    commitsElsewhere.reset();
+    pollTimer = {};
+}
+
+// A folder that was gone, or on a disk that was, has come back. Another may have taken its place before anybody missed it.
+void Following::watchAgain(bool wasAway) {
+    const auto isOver = [&](const auto& old) { return old && (old->lostRoot() || (wasAway && !old->complete())); };
+    if (!isOver(watch) && !isOver(gitWatch)) return;
+    stopWatching();
+    startWatching();
+}
+
+Task<> Following::watchGitFolders() {
+    if (!project.gitDirectory) co_return;
+    gitFolders = co_await background([repo = project.url, directory = *project.gitDirectory] {
+        return RepositoryWatch::gitFoldersElsewhere(repo, directory);
+    });
+    if (gitFolders && watch) gitWatch = std::make_unique<RepositoryWatch>(*gitFolders, teller());
+}
+
+RepositoryWatch::Heard Following::teller() {
+    return [project = project.weak_from_this()](bool gitStateChanged, double until) {
+        onMain([=] {
+            if (auto kept = project.lock()) kept->following.heardChange(gitStateChanged, until);
+        });
+    };
+}
+
+void Following::heardChange(bool gitStateChanged, double until) {
+    if (!watch) return;                            // told before the watching stopped
+    project.files.isStale = heardOfFiles = true;
+    if (gitStateChanged) markLogStale();
+    heardOfGit |= gitStateChanged;
+    if (!watch->complete() || (gitWatch && !gitWatch->complete())) startPolling();
+    // A commit's own writes are told while the refresh after it runs, which began when they were done.
+    if (project.isRefreshing.peek() && until < refreshBegan) {
+        isSeenByRefresh = true;
+    } else {
+        scheduleRefresh();
+    }
+}
+
+// Where watches are missing, every `git status` counts: of all that nobody looks at, one is read every five seconds, in turn.
+static bool isItsTurn(const std::shared_ptr<Project>& project) {
+    static QList<std::weak_ptr<Project>> waiting;
+    static double last = 0;
+    waiting.removeIf([](const auto& other) { return other.expired(); });
+    const auto place = std::ranges::find_if(waiting, [&](const auto& other) { return other.lock() == project; });
+    if (place == waiting.end()) return waiting.append(project), false;
+    if (place != waiting.begin() || seconds() - last < 4.5) return false;
+    last = seconds();
+    waiting.append(waiting.takeFirst());
+    return true;
+}
+
+void Following::startPolling() {
+    if (pollTimer.running()) return;
+    pollTimer = every(5s, 1s, weakly(project.shared_from_this(), [this] {
+        pollTicks++;
+        if (!project.url.isRemote() && !project.isLookedAt() && !isItsTurn(project.shared_from_this())) return;
+        if (appActive() || pollTicks % 3 == 0) scheduleRefresh();
+    }));
+}
+
+}  // namespace qorv
