@@ -21,6 +21,8 @@ add_compile_options(
   "SHELL:-Xclang -fno-pch-timestamp")
 # Some successors of what later Qt versions deprecate are newer than the oldest Qt that this builds with.
 add_compile_definitions(QT_NO_KEYWORDS QT_NO_CAST_TO_ASCII QT_WARN_DEPRECATED_UP_TO=0x060400)
+# Whoever works on the program hears of what Qt takes for impossible.
+add_compile_definitions($<$<BOOL:${QORV_TESTS}>:QT_FORCE_ASSERTS>)
 add_link_options(-fuse-ld=mold -Wl,--as-needed)
 
 if(QORV_SANITIZE)

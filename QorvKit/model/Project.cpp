@@ -22,7 +22,9 @@ Location standardized(const Location& location) {
 }  // namespace
 
 Project::Project(const Location& location)
-    : url(standardized(location)), key(url.projectKey()), name(url.name()), work(RepositoryWork::of(url)), ownedFollowing(std::make_unique<Following>(*this)), ownedFiles(std::make_unique<ProjectFiles>(*this)), following(*ownedFollowing), files(*ownedFiles),
+    : url(standardized(location)), key(url.projectKey()), name(url.name()), work(RepositoryWork::of(url)),
+      ownedFollowing(std::make_unique<Following>(*this)), ownedFiles(std::make_unique<ProjectFiles>(*this)), following(*ownedFollowing),
+      files(*ownedFiles),
       ownedChanges(std::make_unique<ChangeList>()), ownedCompared(std::make_unique<ChangeList>()),
       ownedCommitFiles(std::make_unique<ChangeList>()), changes(*ownedChanges), ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog),
       commitFiles(*ownedCommitFiles), compared(*ownedCompared), keptChoices(KeptChoices::of(url)) {

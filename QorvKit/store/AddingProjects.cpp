@@ -88,8 +88,8 @@ void addFolders(AppStore& store, const QList<Location>& places) {
             AddingProjects::tellOfDeeper(store, first != nullptr);
         } else if (!first && missed && !store.gitMissing.peek()) {
             store.showToast(isSandboxed() ? say("No Git repository found there · choose the repository's own folder",
-                                          "这里没有找到 Git 仓库 · 请选择仓库本身所在的文件夹")
-                                    : nothingFound());
+                                                "这里没有找到 Git 仓库 · 请选择仓库本身所在的文件夹")
+                                          : nothingFound());
         }
     });
 }
@@ -167,10 +167,10 @@ static void showRepositoryProblem(AppStore& store, const Git::RepositoryProblem&
     };
     if (problem.command) {
         return store.showToast(say("Git won't open this repository: it belongs to another user", "Git 拒绝打开这个仓库：它属于另一个用户"),
-                         copying(say("Copy the command that trusts it", "复制信任它的命令"), *problem.command));
+                               copying(say("Copy the command that trusts it", "复制信任它的命令"), *problem.command));
     }
     store.showToast(fill(say("Git can't open this folder: %1", "Git 无法打开这个文件夹：%1"), problem.message),
-              copying(say("Copy", "复制"), problem.message));
+                    copying(say("Copy", "复制"), problem.message));
 }
 
 }  // namespace qorv::AddingProjects

@@ -63,7 +63,8 @@ AppStore::AppStore(std::optional<SingleRepository> single)
       sidebarVisible(settings.regions.sidebarVisible.peek()),
       listVisible(settings.regions.listVisible.peek()),
       viewerVisible(settings.regions.viewerVisible.peek()),
-      lateDialogs(std::make_unique<LateDialogs>(*this)) {
+      lateDialogs(std::make_unique<LateDialogs>(*this)),
+      followedSettings([this] { WiderSettings::followSettings(*this); }) {
     WiderSettings::followSettings(*this);
 
     // The next window begins with the regions that the user chose last, in whatever window.

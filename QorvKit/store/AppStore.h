@@ -1,31 +1,26 @@
-// Everything that one window shows, and every action of its user. Views read the fields and call one method; the method checks,
-// asks, starts what takes long as a task, and its result changes the fields that views read. Nothing here knows a view.
+// Everything that one window shows. What its user does are functions over it, each subject with a header of its own in `store/`: a view
+// reads the fields and calls one of them, which checks, asks, starts what takes long as a task, and its result changes the fields that
+// views read. Nothing here knows a view.
 //
 //     auto store = AppStore::make();              // the main window's; with a folder: of a window for that folder alone
 //     store->window = &window;
 //     store->start();
 //
 // An action is what the user does: it may ask, it reports, it refreshes. `ask…` opens a dialog with something to fill in,
-// `confirm…` a question. The groups of actions each stand in the source file that their heading names. Main thread only.
+// `confirm…` a question. Main thread only.
 
 #pragma once
 
 #include "model/Project.h"
-#include "model/ProjectTree.h"
 #include "model/TopTab.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/timers.h"
-#include "platform/text/linenumber.h"
 #include "platform/windows/window.h"
-#include "store/AppCommand.h"
-#include "store/ChangeTargets.h"
 #include "store/DialogRequest.h"
 #include "store/Popup.h"
 #include "store/SingleRepository.h"
 #include "store/ToastAction.h"
 #include "store/UndoItem.h"
-#include "store/UndoableChange.h"
-#include "store/WiderSettings.h"
 #include "store/assistant/MessageGeneration.h"
 #include "store/search/RecentFile.h"
 #include "view/focustoken.h"
@@ -36,7 +31,6 @@
 
 namespace qorv {
 
-enum class ConflictSide;
 class FindInPathModel;
 class GitGraphModel;
 class GroupList;
@@ -46,22 +40,9 @@ class Settings;
 class ShortcutRecorder;
 class TerminalManager;
 class ViewerModel;
-struct ChangeRow;
-struct Commit;
-struct HistoryFilter;
-struct LogQuery;
-struct PickableChange;
 
 namespace WindowLayout {
-enum class Preset;
 enum class Region;
-struct Placement;
-}
-namespace WorkingTree {
-struct UndoOutcome;
-}
-namespace Git {
-struct RepositoryProblem;
 }
 
 inline constexpr view::Motion regionMotion{.response = 0.2};             // how parts of the window come and go
@@ -139,7 +120,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     Observed<std::optional<MessageGeneration>> messageGeneration;
     QList<UndoItem> undoStack;                     // all that can be taken back, the newest last
-    Reader followedSettings{[this] { WiderSettings::followSettings(*this); }};
+    Reader followedSettings;
     std::vector<Job> edits;                        // under way
     TaskSlot goneFile;                             // looks whether the browsed file still exists
     Timer selectionTimer;

@@ -213,7 +213,7 @@ void importKeymap(AppStore& store, const QString& file) {
             co_return store.showToast(say("This file holds no Qorvel shortcuts", "这个文件里没有 Qorvel 的快捷键"));
         store.settings.tools.shortcuts.set(keymap);
         store.showToast(counted(keymap.size(), say("Imported 1 shortcut; the others are the defaults", "已导入 1 个快捷键，其余为默认"),
-                          say("Imported %1 shortcuts; the others are the defaults", "已导入 %1 个快捷键，其余为默认")));
+                                say("Imported %1 shortcuts; the others are the defaults", "已导入 %1 个快捷键，其余为默认")));
     });
 }
 
@@ -235,7 +235,7 @@ void exportKeymap(AppStore& store, const QString& file) {
         try {
             co_await background([file, text = keymapText(keymap).toUtf8()] { files::writeAtomic(file, text); });
             store.showToast(counted(keymap.size(), say("Exported 1 changed shortcut", "已导出 1 个改过的快捷键"),
-                              say("Exported %1 changed shortcuts", "已导出 %1 个改过的快捷键")));
+                                    say("Exported %1 changed shortcuts", "已导出 %1 个改过的快捷键")));
         } catch (const Error& error) {
             store.showToast(fill(say("Couldn't write the file: %1", "无法写入文件：%1"), error.text));
         }

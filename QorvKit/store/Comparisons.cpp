@@ -25,15 +25,15 @@ void compare(AppStore& store, const QString& target, const QString& title, bool 
         if (store.selectedProjectID.peek() != shown) co_return;                // whoever has chosen since is not to be led away
         if (base) co_return startComparison(store, {.target = target, .title = title, .forkPoint = forkPoint, .base = *base}, *project);
         store.showToast(fill(forkPoint ? say("%1 and HEAD have no commit in common", "%1 和 HEAD 没有共同的提交")
-                                 : say("No commit named “%1”", "找不到“%1”这个提交"), title));
+                                       : say("No commit named “%1”", "找不到“%1”这个提交"), title));
     });
 }
 
 void compareCommits(AppStore& store, const Commit& lower, const Commit& upper, Project& project) {
     startComparison(store, {.target = lower.hash,
-                     .title = lower.hash.left(7),
-                     .base = lower.hash,
-                     .other = Comparison::End{.target = upper.hash, .title = upper.hash.left(7), .hash = upper.hash}}, project);
+                            .title = lower.hash.left(7),
+                            .base = lower.hash,
+                            .other = Comparison::End{.target = upper.hash, .title = upper.hash.left(7), .hash = upper.hash}}, project);
 }
 
 std::optional<std::pair<Commit, Commit>> selectedPair(const QSet<QString>& selection, const QList<Commit>& list) {
@@ -87,11 +87,11 @@ void showComparisonCommits(AppStore& store, bool otherSide, Project& project) {
     const auto& [include, exclude] = otherSide ? std::pair(working, target) : std::pair(target, working);
 
     History::openLog(store, {.range = LogRange{.include = include.revision,
-                               .exclude = exclude.revision,
-                               .includeTitle = include.title,
-                               .excludeTitle = exclude.title,
-                               .newerSide = otherSide},
-             .author = project.log.query.peek().author}, project);
+                                               .exclude = exclude.revision,
+                                               .includeTitle = include.title,
+                                               .excludeTitle = exclude.title,
+                                               .newerSide = otherSide},
+                             .author = project.log.query.peek().author}, project);
 }
 
 void clearLogRange(AppStore& store, Project& project) {

@@ -70,7 +70,7 @@ void deleteSelectedNewFiles(AppStore& store) {
     if (const auto reason = keptByOperation(chosen, *project)) return store.showToast(*reason);
     const QString keys = shownKeys(CommandKeys::shortcutLabel(store, "git.rollback"));
     store.showToast(keys.isEmpty() ? say("Only new files can be deleted here", "这里只能删除新增的文件")
-                             : fill(say("Only new files can be deleted here · %1 rolls changes back", "这里只能删除新增的文件 · 修改请用 %1 回滚"), keys));
+                                   : fill(say("Only new files can be deleted here · %1 rolls changes back", "这里只能删除新增的文件 · 修改请用 %1 回滚"), keys));
 }
 
 void confirmDeleteNewFiles(AppStore& store, const QList<FileChange>& chosen, Project& project) {

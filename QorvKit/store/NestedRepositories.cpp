@@ -50,7 +50,7 @@ void refreshProject(AppStore& store, Project& project) {
         if (added == 0) co_return;
         SavedProjects::saveProjects(store);
         store.showToast(counted(added, say("Added 1 repository found inside", "已添加新发现的 1 个子仓库"),
-                          say("Added %1 repositories found inside", "已添加新发现的 %1 个子仓库")));
+                                say("Added %1 repositories found inside", "已添加新发现的 %1 个子仓库")));
     });
 }
 
@@ -73,7 +73,7 @@ void refreshGroup(AppStore& store, const QString& folder) {
         if (added == 0) co_return;
         SavedProjects::saveProjects(store);
         store.showToast(counted(added, say("Added 1 repository found in the folder", "已添加文件夹里新发现的 1 个仓库"),
-                          say("Added %1 repositories found in the folder", "已添加文件夹里新发现的 %1 个仓库")));
+                                say("Added %1 repositories found in the folder", "已添加文件夹里新发现的 %1 个仓库")));
     });
 }
 

@@ -76,11 +76,11 @@ void confirmRemove(AppStore& store, Project& project) {
         const SidebarPlaces places({kept->key}, store);
         remove(store, *kept);
         Undo::tellUndoable(store, {.parts = {},
-                      .summary = fill(say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1"), name),
-                      .takeBack = [&store, removed, places] {
-                          places.restore(store);
-                          return Tabs::restoreRemovedProjects(store, {removed}, removed.location);
-                      }});
+                                   .summary = fill(say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1"), name),
+                                   .takeBack = [&store, removed, places] {
+                                       places.restore(store);
+                                       return Tabs::restoreRemovedProjects(store, {removed}, removed.location);
+                                   }});
     });
 }
 

@@ -82,9 +82,9 @@ void rename(AppStore& store, const QString& from, const QString& to, bool isDire
                                           : fill(say("Moved %1 to %2", "已把 %1 移到 %2"), former, destination);
     const auto run = [=, repo = project.url]() -> UndoableChange::Done { return {WorkingTree::move(from, to, repo), summary}; };
     Undo::change(store, {.steps = {{project.shared_from_this(), run}},
-            .failureTitle = failureTitle,
-            .then = [=, &store, kept = project.shared_from_this()] { followRename(store, from, to, isDirectory, *kept); },
-            .thenBack = [=, &store, kept = project.shared_from_this()] { followRename(store, to, from, isDirectory, *kept); }});
+                         .failureTitle = failureTitle,
+                         .then = [=, &store, kept = project.shared_from_this()] { followRename(store, from, to, isDirectory, *kept); },
+                         .thenBack = [=, &store, kept = project.shared_from_this()] { followRename(store, to, from, isDirectory, *kept); }});
 }
 
 // Also a change that the list has selected: it is about to lose it.

@@ -154,12 +154,12 @@ void rollBack(AppStore& store, const QList<ProjectChanges>& groups) {
         forget.append([changes, kept = project->shared_from_this()] { kept->forgetChoices(changes); });
     }
     Undo::change(store, {.steps = steps,
-            .failureTitle = say("Rollback failed", "回滚失败"),
-            .summary = fill(say("Rolled back %1 files in %2 repositories", "已回滚 %2 个仓库里的 %1 个文件"), total, int(steps.size())),
-            .throwsWorkAway = true,
-            .then = [forget] {
-                for (const Action& each : forget) each();
-            }});
+                         .failureTitle = say("Rollback failed", "回滚失败"),
+                         .summary = fill(say("Rolled back %1 files in %2 repositories", "已回滚 %2 个仓库里的 %1 个文件"), total, int(steps.size())),
+                         .throwsWorkAway = true,
+                         .then = [forget] {
+                             for (const Action& each : forget) each();
+                         }});
 }
 
 // ---------------------------------------------------------------------------------------------------- One change in the viewer

@@ -28,8 +28,8 @@ void setUsesStagingArea(AppStore& store, bool on) {
     if (on == store.settings.changes.useStagingArea.peek()) return;
     store.settings.changes.useStagingArea.set(on);
     store.showToast(on ? say("Using the staging area: a tick stages, Commit takes what is staged",
-                       "使用暂存区：勾选即暂存，提交的是暂存区里的内容")
-                 : say("Not using the staging area: ticks pick what to commit", "不使用暂存区：勾选决定提交哪些内容"));
+                             "使用暂存区：勾选即暂存，提交的是暂存区里的内容")
+                       : say("Not using the staging area: ticks pick what to commit", "不使用暂存区：勾选决定提交哪些内容"));
 }
 
 void adjustInterfaceFontSize(AppStore& store, double step) {

@@ -3,6 +3,7 @@
 #include "platform/testing/fakes.h"
 #include "platform/testing/robot.h"
 #include "settings/ToolSettings.h"
+#include "store/AppCommand.h"
 #include "store/AppStore.h"
 #include "support/application.h"
 #include "support/repository.h"

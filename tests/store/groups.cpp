@@ -1,6 +1,7 @@
 // Several repositories of one folder, worked on as if they were one.
 
 #include "model/Following.h"
+#include "store/AppCommand.h"
 #include "store/Groups.h"
 #include "store/Stepping.h"
 #include "store/changes_fixture.h"

@@ -27,8 +27,8 @@ void removeAndGoOn(AppStore& store, Project& project, const QList<FileChange>& f
     QStringList paths;
     for (const FileChange& file : files) paths.append(file.path);
     Undo::change(store, {.steps = {{project.shared_from_this(), [=, repo = project.url] { return remove(paths, summary, repo); }}},
-                  .failureTitle = say("Could not delete", "删除失败"),
-                  .then = again});
+                         .failureTitle = say("Could not delete", "删除失败"),
+                         .then = again});
 }
 
 }  // namespace

@@ -31,9 +31,9 @@ void stash(AppStore& store, Project& project, const QString& message, bool inclu
         if (!*stashed) co_return store.showToast(say("Nothing to stash · only new files changed", "没有可贮藏的改动 · 只有新文件"));
         const StashEntry entry = **stashed;
         Undo::tellUndoable(store, {.parts = {},
-                            .summary = fill(say("Stashed · %1", "已贮藏 · %1"), entry.shortMessage()),
-                            .takeBack = [=, &store] { return apply(store, *kept, entry, true); },
-                            .repository = kept->url});
+                                   .summary = fill(say("Stashed · %1", "已贮藏 · %1"), entry.shortMessage()),
+                                   .takeBack = [=, &store] { return apply(store, *kept, entry, true); },
+                                   .repository = kept->url});
     });
 }
 
@@ -135,10 +135,10 @@ void confirmDrop(AppStore& store, Project& project, const StashEntry& entry) {
 void show(AppStore& store, Project& project, const StashEntry& entry) {
     const QString title = fill("stash@{%1}", entry.index);
     Comparisons::startComparison(store, {.target = entry.base,
-                           .title = title,
-                           .base = entry.base,
-                           .other = Comparison::End{.target = entry.hash, .title = title, .hash = entry.hash},
-                           .stash = entry}, project);
+                                         .title = title,
+                                         .base = entry.base,
+                                         .other = Comparison::End{.target = entry.hash, .title = title, .hash = entry.hash},
+                                         .stash = entry}, project);
 }
 
 void offerForgotten(AppStore& store, Project& project) {

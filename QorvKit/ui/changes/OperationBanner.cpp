@@ -1,6 +1,7 @@
 #include "ui/changes/OperationBanner.h"
 
 #include "platform/text/language.h"
+#include "store/AppCommand.h"
 #include "store/AppStore.h"
 #include "store/rewriting/Operations.h"
 #include "themes/ChromeColors.h"

@@ -1,6 +1,7 @@
 #include "ui/changes/SyncBar.h"
 
 #include "platform/text/language.h"
+#include "store/AppCommand.h"
 #include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/BannerButton.h"

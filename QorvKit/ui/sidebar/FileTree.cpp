@@ -8,6 +8,7 @@
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
 #include "settings/RegionSettings.h"
+#include "store/AppCommand.h"
 #include "store/AppStore.h"
 #include "store/DeletingFiles.h"
 #include "store/EditorLauncher.h"
