@@ -27,6 +27,11 @@ static bool isOlder(const Errand& errand, const Errand& now, const DialogRequest
     return errand.matter == now.matter && !errand.isSameAs(now) && !request.tag;
 }
 
+// By something new, told or asked under this title.
+static bool isOutdated(const Errand& errand, const DialogRequest& request, const Errand& now, const QString& title) {
+    return (!now.matter.work.isEmpty() || request.title == title) && isOlder(errand, now, request);
+}
+
 bool LateDialogs::isOpen() const { return store.popup.peek() == Popup::dialog && store.dialog.peek(); }
 
 // ---------------------------------------------------------------------------------------------------- Where it belongs
@@ -83,7 +88,10 @@ bool LateDialogs::mustWait(const Waiting& next) const {
 void LateDialogs::show(Waiting next) {
     // Its field comes with the next frame.
     if (next.request.input && !next.typed) next.typed = typedAhead(store);
-    if (isOpen() && !isUpdate(next.request)) leave();
+    if (isOpen() && !isUpdate(next.request)) {
+        const bool isOver = shown && isOutdated(shown->errand, *store.dialog.peek(), next.errand, next.request.title);
+        isOver ? cancelOpen() : leave();
+    }
     next.request.repository = elsewhere(next.errand);
     shown = {next.id, next.errand, next.byItself, seconds(), seconds()};
     store.dialog.set(std::move(next.request));
@@ -159,7 +167,7 @@ void LateDialogs::cancel(int id) {
 void LateDialogs::outdate(const Errand& now, const QString& title) {
     QList<int> old;
     for (const Waiting& late : waiting.peek())
-        if ((!now.matter.work.isEmpty() || late.request.title == title) && isOlder(late.errand, now, late.request)) old.append(late.id);
+        if (isOutdated(late.errand, late.request, now, title)) old.append(late.id);
     for (int id : old) cancel(id);
 }
 
@@ -186,6 +194,10 @@ void LateDialogs::leave() {
     if (!isOpen()) return;
     const bool isUnread = shown && (shown->byItself || seconds() - shown->seenAt < tooSoonToRead);
     if (isUnread && store.dialog.peek()->cancelTitle) return waitAgain();
+    cancelOpen();
+}
+
+void LateDialogs::cancelOpen() {
     const auto kept = store.shared_from_this();
     const Action cancel = store.dialog.peek()->onCancel;
     store.dialog.set({});

@@ -68,6 +68,7 @@ class LateDialogs {
     void keep(Waiting);
     std::optional<Waiting> take(int id);
     void waitAgain();
+    void cancelOpen();
     void openWhatIsWanted();                       // the next of several questions of one errand
     void pressedTooSoon();
     void stepBackFrom(const InputEvent& key);

@@ -277,6 +277,23 @@ TEST_F(Dialogs, GoWhenTheyNoLongerMatter) {
     EXPECT_EQ(store->lateDialogs->waiting.peek().size(), 2);
 }
 
+// Who asks once more is told how things are now. What was told before must not come back once that is answered.
+TEST_F(Dialogs, TakeThePlaceOfWhatTheyMakeUntrue) {
+    begin();
+    const FakeClock stopped;
+    const auto tell = [&](const char* title, const char* work) {
+        const ErrandScope whose(Errand().about({"app", work}));
+        present({.title = title});
+    };
+    tell("Push rejected", "Pushing… main");
+    tell("Both have moved on", "Pushing… main");
+    EXPECT_EQ(told, QStringList("cancelled"));
+    EXPECT_TRUE(store->lateDialogs->waiting.peek().isEmpty());
+    tell("Merge?", "Merging… main");               // another matter: the question before was not read yet
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(store->lateDialogs->waiting.peek().size(), 1);
+}
+
 TEST_F(Dialogs, AreWithdrawnWhereverTheyAre) {
     begin();
     present({.title = "Log in?", .tag = "one"});

@@ -38,6 +38,8 @@ QString numbered(int count, const std::pair<const char*, const char*>& one, cons
 
 void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish);
 
+QString titleOf(const Wish& wish) { return wish.isCheckedOut ? say("Pushing…", "正在推送…") : fill(say("Pushing %1…", "正在推送 %1…"), wish.branch); }
+
 QString report(const PushPlan& plan, const Wish& wish) {
     if (!wish.isCheckedOut) return fill(say("Pushed %1 to %2", "已把 %1 推送到 %2"), plan.branch, plan.targetName());
     if (plan.outgoing == 0) return fill(say("Pushed %1 to %2", "已推送 %1 到 %2"), plan.branch, plan.targetName());
@@ -69,8 +71,7 @@ void tellPart(AppStore& store, std::shared_ptr<Project> project, const PushPlan&
 }
 
 void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish) {
-    const QString title = wish.isCheckedOut ? say("Pushing…", "正在推送…") : fill(say("Pushing %1…", "正在推送 %1…"), plan.branch);
-    Activity::run(store, project, title, Activity::Stop::offered, [&store, plan, wish](std::shared_ptr<Project> kept) -> Task<> {
+    Activity::run(store, project, titleOf(wish), Activity::Stop::offered, [&store, plan, wish](std::shared_ptr<Project> kept) -> Task<> {
         const auto pushed = co_await Activity::attempt([plan, repo = kept->url] {
             return Git::push(plan.branch, *plan.target, plan.setsUpstream(), repo);
         });
@@ -219,6 +220,7 @@ void fetchFirst(AppStore& store, Project& project, Wish wish) {
 }
 
 void begin(AppStore& store, Project& project, const Wish& wish) {
+    const ErrandScope part(Activity::errand(project, titleOf(wish)));     // its question takes the place of an earlier push's refusal
     spawn(store.weak_from_this(), [&store, wish, kept = project.shared_from_this()]() -> Task<> {
         const auto plan = co_await Activity::attempt([wish, repo = kept->url] { return Git::pushPlan(wish.branch, wish.place, repo); });
         if (!plan) co_return store.showError(say("Push failed", "推送失败"), *plan.problem);
