@@ -106,6 +106,17 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- [ ] ‸task", u"⌫ ⌫", u"‸task"},
         {u"- a\n  ‸b", u"⌫", u"- a‸b"},
         {u"> ‸a", u"⌫", u"‸a"},
+        // A paragraph of several lines leaves its quote or item as a whole, and further lines only join the one above.
+        {u"x‸\n\n> first\n> second", u"⌘↘ ↖ ⌫", u"x\n\n‸first\nsecond"},
+        {u"> [!NOTE]\n> ‸a\n> b", u"⌫", u"> [!NOTE]\n\n‸a\nb"},
+        {u"> ‸a\nb\n> c\n>\n> d", u"⌫", u"‸a\nb\nc\n>\n> d"},
+        {u"> > ‸a\n> > b\n> c", u"⌫", u"> ‸a\n> b\n> c"},
+        {u"> a\n> ‸b", u"⌫", u"> a‸b"},
+        {u"> ‸a\n> ===\n> b", u"⌫", u"‸a\n===\n> b"},
+        {u"- ‸a\n  b\nc", u"⌫", u"‸a\nb\nc"},
+        {u"- x\n- ‸a\n  b", u"⌫", u"- x\n  ‸a\n  b"},
+        {u"10. ‸a\n    b\n\n    c", u"⌫", u"‸a\nb\n\nc"},
+        {u"> ```‸\n> a\n> ```", u"↖ ⌫", u"‸```\na\n```"},
         // Items move with what belongs to them.
         {u"- a\n- b‸\n  - c", u"⇥", u"- a\n  - b‸\n    - c"},
         {u"10. a\n11. b‸\n    c", u"⇥", u"10. a\n    1. b‸\n       c"},
@@ -283,7 +294,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
 TEST_F(MarkdownEditing, WhatIsCutOutAndPastedAtOnceIsThereAgain) {
     const QString document = "# Title\n\nSome text\nthat goes on\n\n## Part\n- a\n- b\n  - c\n\n    more\n- [x] d\n\n1. one\n   ```sh\n   make\n\n     test\n   ```\n2. two\n\n"
                              "> quote\n> - in it\n\n| a | b |\n|---|---|\n| c | d |\n| e | f |\n\nlast";
-    static const QStringList keys = {"⇧↓", "⇧↓", "⇧↑", "⇧→", "⇧←", "⇧↘", "⇧↖", "⇧⌥→", "⇧⌥←"};
+    static const QStringList keys = {"⇧↓", "⇧↓", "⇧↑", "⇧→", "⇧←", "⇧↘", "⇧↖", "⇧⌘→", "⇧⌘←"};
     int tried = 0;
     for (unsigned seed = 1; seed <= 1000; ++seed) {
         Random random(seed);

@@ -391,16 +391,22 @@ std::optional<Meant> meant(const MarkdownDocument& document, const QString& text
 }
 
 MarkdownStep apart(const MarkdownDocument& document, const QString& text, const MarkdownStep& step) {
-    if (step.pieces.size() != 1) return step;
+    if (step.pieces.empty()) return step;
     const auto& [range, words] = step.pieces.front();
-    if (!canJoin(document, text, range)) return MarkdownStep::moving(range.to);
+    const Range all{range.from, step.pieces.back().range.to};
+    if (!canJoin(document, text, all)) return MarkdownStep::moving(range.to);
     const int inWords = step.selection.from - range.from, behind = inWords - int(words.size());
-    EditDraft draft{.gone = {range}, .caret = behind > 0 ? range.to + behind : range.from};
+    EditDraft draft{.caret = behind > 0 ? range.to + behind : range.from};
     const QString before = behind > 0 ? QString() : words.first(inWords);
     draft.put(range.from, before, true);
     draft.put(range.from, words.sliced(before.size()), false);
-    const bool takesWords = MarkedText(document, text, range).hasWords(range);
-    const auto written = LineNeighbours(document, text, range, takesWords).separate(EditedPassage(document, text, range), draft);
+    for (const auto& piece : step.pieces) {
+        draft.gone.push_back(piece.range);
+        if (&piece != &step.pieces.front()) draft.put(piece.range.from, piece.text, false);
+    }
+    const MarkedText marked(document, text, all);
+    const bool takesWords = std::ranges::any_of(draft.gone, [&](const Range& gone) { return marked.hasWords(gone); });
+    const auto written = LineNeighbours(document, text, all, takesWords).separate(EditedPassage(document, text, all), draft);
     return written ? stepOf(*written, text) : MarkdownStep::moving(range.to);
 }
 

@@ -229,6 +229,20 @@ std::optional<Range> itemLines(const Reader& reader, const Range& selection) {
     return lines;
 }
 
+// Behind the last line of the paragraph, heading or block that begins on a line.
+int blockEnd(const MarkdownDocument& document, int index) {
+    const Line& first = document.lines[size_t(index)];
+    if (first.kind == Kind::fenceOpen || first.kind == Kind::code) return document.codeBlocks[size_t(first.index)].lines.to;
+    const auto heading = std::ranges::find(document.headings, index, &MarkdownDocument::Heading::line);
+    if (heading != document.headings.end()) index = document.lineIndex(heading->text.to);
+    const auto goesOn = [&](const Line& next) {
+        const bool isHtml = first.kind == Kind::html && next.kind == Kind::html && next.index == first.index;
+        return next.kind == Kind::setextUnderline || isHtml || goesOnBelow(document, index);
+    };
+    while (index + 1 < int(document.lines.size()) && goesOn(document.lines[size_t(index) + 1])) ++index;
+    return index + 1;
+}
+
 }  // namespace
 
 MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, const Range& selection, bool keepsGoing) {
@@ -301,9 +315,20 @@ std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const
         if (reader.line(index).kind != Kind::blank) return {};                 // it joins the line above
         return MarkdownStep::replacing({last.range.from, caret}, {});          // it leaves its item
     }
-    if (last.kind == Prefix::Kind::item && last.box >= 0 && caret >= last.box + 3) return MarkdownStep::replacing({last.box, caret}, {});
-    const auto above = last.kind == Prefix::Kind::item ? reader.itemStart(index, reader.listLevel(index) - 1) : std::nullopt;
-    return MarkdownStep::replacing({last.range.from, caret}, above ? reader.blanksBelow(*above) : QString());
+    const bool isItem = last.kind == Prefix::Kind::item;
+    if (isItem && last.box >= 0 && caret >= last.box + 3) return MarkdownStep::replacing({last.box, caret}, {});
+    const bool isFurther = !isItem && index > 0 && goesOnBelow(document, index - 1);
+    const bool isBelowTitle = isFurther && alertTitle(document, text, index - 1);
+    if (isFurther && !isBelowTitle) return {};                                 // it joins the line above
+    const auto above = isItem ? reader.itemStart(index, reader.listLevel(index) - 1) : std::nullopt;
+    const QString further = above ? reader.blanksBelow(*above) : QString();
+    MarkdownStep step = MarkdownStep::replacing({last.range.from, caret}, isBelowTitle ? u'\n' + further : further);
+    const int end = isItem ? itemLines(reader, {caret, caret})->to : blockEnd(document, index);
+    for (int line = index + 1; line < end; ++line) {
+        const auto own = document.prefixes(line);
+        if (own.size() >= prefixes.size() && !own[prefixes.size() - 1].range.isEmpty()) step.pieces.push_back({own[prefixes.size() - 1].range, further});
+    }
+    return step;
 }
 
 std::optional<MarkdownStep> deleteEmptyLine(const MarkdownDocument& document, const QString& text, int caret) {

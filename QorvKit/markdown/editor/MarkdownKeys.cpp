@@ -245,7 +245,8 @@ QString MarkdownTextView::keptAround(const Range& gone) const {
         return isInCell ? pipesOfEmptied(page.document(), page.text(), *openCell(), gone) : QString();
     }
     const TextPosition from = positionOf(gone.from), to = positionOf(gone.to);
-    const bool isCode = page.document().lines[size_t(from.row)].kind == LineKind::code;
+    const auto isCodeLine = [&](int row) { return page.document().lines[size_t(row)].kind == LineKind::code; };
+    const bool isCode = isCodeLine(from.row) && isCodeLine(to.row);
     const bool isBare = lines()[from.row].isEmpty() && to.column >= firstVisibleColumn(to.row) && to.column > 0;
     const bool hasRest = to.column < lines()[to.row].size();
     return isCode && isBare && hasRest ? codeStart(page.document(), page.text(), from.row) : QString();
@@ -254,9 +255,8 @@ QString MarkdownTextView::keptAround(const Range& gone) const {
 bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind) {
     const Range gone = offsets({change.from, change.to});
     if (gone.isEmpty()) return TextEditor::replaceText(change, kind);
-    if (const QString kept = change.text.isEmpty() ? keptAround(gone) : QString(); !kept.isEmpty())
-        return TextEditor::replaceText({change.from, change.to, kept}, kind);
-    const MarkdownStep step = Deletion::replace(page.document(), page.text(), gone, change.text);
+    const QString kept = change.text.isEmpty() ? keptAround(gone) : QString();
+    const MarkdownStep step = kept.isEmpty() ? Deletion::replace(page.document(), page.text(), gone, change.text) : MarkdownStep::replacing(gone, kept);
     Recent next;
     if (step.pieces.empty()) {
         next.taken = copied(change.from, change.to);
@@ -264,7 +264,7 @@ bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind)
         recent = std::move(next);
         return false;
     }
-    if (change.text.isEmpty()) next.meant = Deletion::meant(page.document(), page.text(), gone, step);
+    if (change.text.isEmpty() && kept.isEmpty()) next.meant = Deletion::meant(page.document(), page.text(), gone, step);
     if (kind == Kind::other) {
         next.taken = copied(change.from, change.to);
         next.back = step.undone(page.text());
