@@ -271,6 +271,12 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"Alpha‸ **gamma delta** end", u"⌘→", u"Alpha **gamma‸ delta** end"},
         {u"Alpha **gamma delta‸** end", u"⌘→", u"Alpha **gamma delta** end‸"},
         {u"See [the page](x.org) now‸", u"⌘← ⌘←", u"See [the ‸page](x.org) now"},
+        {u"| a‸ **b c** d |\n|---|", u"⌘→", u"| a **b‸ c** d |\n|---|"},
+        {u"| a **b c‸** d |\n|---|", u"⌘→", u"| a **b c** d‸ |\n|---|"},
+        {u"| a | [b c](x.org)‸ |\n|---|---|", u"⌘← ⌘←", u"| a | [‸b c](x.org) |\n|---|---|"},
+        {u"| a | **b‸** | c |\n|---|---|---|", u"⌘→ ⌘→", u"| a | **b** | ‸c |\n|---|---|---|"},
+        {u"| a **b c** d‸ |\n|---|", u"⇧⌘← ⇧⌘←", u"| a **b ‸c** d‹ |\n|---|"},
+        {u"| a ‸b | **c** d |\n|---|---|", u"⇧⌘→ ⇧⌘→ ⇧⌘→", u"| a ‹b | **c‸** d |\n|---|---|"},
         // Marks in a cell are those of any text.
         {u"| a **b c** ‸d |\n|---|", u"⌘⌫", u"| a **b** ‸d |\n|---|"},
         {u"| a         |\n|-----------|\n| b **c‸** d |", u"⌘⌫", u"| a         |\n|-----------|\n| b ‸ d      |"},

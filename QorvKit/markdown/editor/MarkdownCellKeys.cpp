@@ -89,6 +89,17 @@ void MarkdownTextView::deleteInCell(Range gone, Kind kind) {
     if (!openCell()) enterCell(cell.table, cell.row, cell.column, true);       // behind a pipe that had to come
 }
 
+// A step over a word ends with the cell; a selection goes on from there.
+std::optional<bool> MarkdownTextView::stepInCell(Edit command, bool extend) {
+    auto target = stepOverWord(command);
+    if (!target) return {};
+    const TextPosition head = editorSelection()->head, from = positionOf(openCell()->text.from), to = positionOf(openCell()->text.to);
+    const bool isAtEdge = head == (command == Edit::MoveWordRight ? to : from);
+    if (!extend || !isAtEdge) target = std::clamp(*target, from, to);
+    moveCaret(settled(*target, head), extend);
+    return true;
+}
+
 std::optional<bool> MarkdownTextView::cellCommand(Edit command, bool extend) {
     const auto cell = *openCell();
     const auto [anchor, head] = *editorSelection();
@@ -109,12 +120,12 @@ std::optional<bool> MarkdownTextView::cellCommand(Edit command, bool extend) {
         case Edit::InsertLineBreak: return cellBelow();
         case Edit::MoveLeft:
         case Edit::MoveWordLeft:
-            if (extend || !isAtStart) return {};
+            if (extend || !isAtStart) return stepInCell(command, extend);
             if (!stepCell(-1, false) && !leaveTableRow(-1)) moveVertically(-1, false);
             return true;
         case Edit::MoveRight:
         case Edit::MoveWordRight:
-            if (extend || !isAtEnd) return {};
+            if (extend || !isAtEnd) return stepInCell(command, extend);
             if (!stepCell(1, true) && !leaveTableRow(1)) {
                 goalX = 0;
                 moveVertically(1, false);

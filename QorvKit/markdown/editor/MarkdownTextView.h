@@ -169,6 +169,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
 
     // Keys in the cells of a table (MarkdownCellKeys.cpp)
     std::optional<bool> cellCommand(Edit command, bool extend);
+    std::optional<bool> stepInCell(Edit command, bool extend);
     void deleteInCell(Range gone, EditorSession::Kind kind);
     bool stepCell(int direction, bool atStart);
     bool cellBelow();
