@@ -101,6 +101,11 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- a‸", u"↩ ⌫ ⇧↩ \"b", u"- a\n\n  b‸"},
         {u"word‸", u"↩", u"word\n‸"},
         {u"## ‸Head", u"↩", u"\n## ‸Head"},
+        // Another mark takes the place of one that a key has written.
+        {u"1. a‸", u"↩ ⇥ \"- Space \"b", u"1. a\n   - b‸"},
+        {u"- a‸", u"↩ \"- Space \"b", u"- a\n- b‸"},
+        {u"- a‸", u"↩ \"1986. Space \"b", u"- a\n- 1986. b‸"},
+        {u"‸", u"\"1. Space \"- Space \"b", u"1. - b‸"},
         // Marks go by Backspace, one after another.
         {u"- [ ] ‸task", u"⌫", u"- ‸task"},
         {u"- [ ] ‸task", u"⌫ ⌫", u"‸task"},
@@ -345,6 +350,15 @@ TEST_F(MarkdownEditing, WritesWithoutACaretAtWhatIsInSight) {
         else press("\"ni");
         EXPECT_EQ(marked(), u"# ni‸Title\n\ntext"_qs);
     }
+}
+
+TEST_F(MarkdownEditing, TheFirstRowShowsWithTheSpaceAboveIt) {
+    edit(u"# ‸a"_qs + QString(u"\n\nb"_qs).repeated(40));
+    const QPointF corner = view->columnCorner();
+    press("⌘↘");
+    EXPECT_LT(view->columnCorner().y(), corner.y());
+    press("⌘↖");
+    EXPECT_EQ(view->columnCorner(), corner);
 }
 
 TEST_F(MarkdownEditing, GoesToATableRowWithoutTakingTheTableApart) {

@@ -302,6 +302,17 @@ std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const Q
     return MarkdownStep::replacing({start, closing.to}, fence);
 }
 
+std::optional<MarkdownStep> changeMarker(const MarkdownDocument& document, const QString& text, int caret, int typed) {
+    const int index = document.lineIndex(caret);
+    const auto prefixes = document.prefixes(index);
+    if (prefixes.size() < 2 || caret != document.lines[size_t(index)].range.to) return {};
+    const Prefix &written = prefixes[prefixes.size() - 2], &own = prefixes.back();
+    const bool areItems = written.kind == Prefix::Kind::item && own.kind == Prefix::Kind::item;
+    if (!areItems || own.marker != Range{caret - typed, caret}) return {};
+    if (own.isOrdered && own.number != 1 && own.number != written.number) return {};           // "1986. " is a year
+    return MarkdownStep::replacing({written.marker.from, caret}, text.sliced(own.marker.from, typed) + u' ');
+}
+
 std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret) {
     const Reader reader(document, text);
     const int index = document.lineIndex(caret), start = reader.line(index).range.from;

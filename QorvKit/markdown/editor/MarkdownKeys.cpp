@@ -113,6 +113,8 @@ bool MarkdownTextView::insertOwn(const QString& typed) {
     if (const auto step = Emphasis::wrap(page.text(), selection, text)) return apply(*step), true;
     if (selection.isEmpty()) {
         if (const auto step = LineCommands::closeFence(page.document(), page.text(), selection.from, text)) return apply(*step, Kind::typing), true;
+        const auto marker = text == u" " ? LineCommands::changeMarker(page.document(), page.text(), selection.from, recent.typed) : std::nullopt;
+        if (marker) return apply(*marker, Kind::typing), true;
     }
     if (!openCell()) return false;
     const auto cell = *openCell();

@@ -411,8 +411,9 @@ void MarkdownTextView::revealCaret() {
         const double end = page.rectOfLine(lines->to - 1).bottom();
         if (end - page.rectOfLine(lines->from).top() <= height()) bottom = std::max(bottom, end + columnCorner().y());
     }
-    if (caret.top() < beyond)
-        pane.scrollBy({0, caret.top() - beyond});
+    const double y = scrollOrigin.y(), top = y + caret.top() - beyond;
+    if (top < y)
+        pane.scrollBy({0, (top <= above ? 0 : top) - y});              // in the first row one sees that nothing is above it
     else if (bottom > height())
         pane.scrollBy({0, bottom - height()});
     if (caret.left() < leastBeside)
