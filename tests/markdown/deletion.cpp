@@ -34,7 +34,7 @@ QString randomWords(Random& random) {
 // "%" stands for some words.
 QString randomDocument(Random& random) {
     static const QStringList blocks = {
-        "# %", "%\n===", "%\n%\n---", "- %\n- %\n  - %", "1. %\n2. %\n3. %", "```sh\nmake\n\n  test\n```", "> %\n> %", "\n| one | two |\n|---|---|\n| a | % |\n| c | d |\n",
+        "# %", "%\n===", "%\n%\n---", "- %\n- %\n  - %", "1. %\n2. %\n3. %", "```sh\nmake\n\n  test\n```", "> %\n> %", "> > %\n> > %\n> %", "> - %\n>   %\n> %", "10. %\n    %\n\n    %\n    - %", "- %\n  > %\n  > %", "- %\n%", "> ```\n> code\n> ```", "\n| one | two |\n|---|---|\n| a | % |\n| c | d |\n",
         "1. %\n   ```\n   code\n   ```\n2. %", "\n***\n", "- [ ] %\n- [x] %", "%", "%\n%",
     };
     QString text;

@@ -207,6 +207,9 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         // What shows goes, and its marks when nothing is left between them.
         {u"a **b c** ‸d", u"⌘⌫", u"a **b** ‸d"},
         {u"a **b‸**", u"⌫", u"a ‸"},
+        {u"10. ‸a b\n\n    c", u"⌘⌦", u"10. ‸b\n\n    c"},
+        {u"- a‸ b", u"⌫ \"x", u"- x‸ b"},
+        {u"- **a‸** b", u"⌫ \"x", u"- **x‸** b"},
         {u"a **b‸** c", u"⌫ \"x", u"a **x‸** c"},
         {u"**one t‸**", u"⌫ \"x", u"**one x‸**"},
         {u"**one t‸**", u"⌫ ⌫ ⌫ \"x", u"**onx‸**"},

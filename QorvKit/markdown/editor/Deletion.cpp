@@ -361,10 +361,22 @@ MarkdownStep stepOf(const WrittenEdit& written, const QString& text) {
     return {{{range, words.toString()}}, {written.caret, written.caret}};
 }
 
+// An item's words begin one blank behind its mark: more of them would move the place where its further lines have to stand.
+void dropFirstBlanks(const MarkdownDocument& document, const QString& text, WrittenEdit& written) {
+    const int line = document.lineIndex(written.range.from), end = document.lines[size_t(line)].range.to;
+    if (!beginsItem(document, line) || written.range.from != document.prefixEnd(line) || written.range.to > end) return;
+    while (written.text.startsWith(u' ')) {
+        written.text.remove(0, 1);
+        written.caret = std::max(written.range.from, written.caret - 1);
+    }
+    while (written.text.isEmpty() && written.range.to < end && text[written.range.to] == u' ') ++written.range.to;
+}
+
 }  // namespace
 
 MarkdownStep replace(const MarkdownDocument& document, const QString& text, const Range& gone, const QString& by) {
-    const auto written = Replacement(document, text, gone, by).written();
+    auto written = Replacement(document, text, gone, by).written();
+    if (written && by.isEmpty()) dropFirstBlanks(document, text, *written);
     return written ? stepOf(*written, text) : MarkdownStep::moving(gone.from);
 }
 
