@@ -4,8 +4,11 @@
 
 #include "git/Git.h"
 #include "git/branches/History.h"
+#include "git/branches/StagedAgain.h"
+#include "git/committing/Continuing.h"
 #include "git/remotes/Fetching.h"
 #include "platform/tasks/stop.h"
+#include "platform/text/text.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"
@@ -127,6 +130,72 @@ TEST_F(Syncing, BringsLocalChangesAlongAndTellsWhichClash) {
         EXPECT_EQ(Git::joinUpstream("main", PullStrategy::configured, isWanted, here).unmerged, QStringList("file"));
         EXPECT_EQ(mine.git({"stash", "list"}).count('\n'), 0);
         EXPECT_NE(mine.git({"stash", "list"}), "");
+    }
+}
+
+// Git's way back knows the file on the disk alone, which may say something else than what is staged.
+TEST_F(Syncing, StagesAgainWhatWasStaged) {
+    const auto lines = [](const char* second, const char* fourth) { return fill("1\n%1\n3\n%2\n5", second, fourth); };
+    const auto edit = [&](const QString& staged, const QString& edited) {
+        mine.write("lines", staged.toUtf8() + '\n');
+        mine.git({"add", "lines"});
+        mine.write("lines", edited.toUtf8() + '\n');
+    };
+    const auto staged = [&] { return mine.git({"show", ":lines"}); };
+    const auto edited = [&] { return mine.read("lines").trimmed(); };
+    theirs.commit("lines", "lines", lines("2", "4").toUtf8() + '\n');
+    theyCommit("first");
+    Git::fetchUpstream("main", here);
+    Git::joinUpstream("main", PullStrategy::configured, false, here);
+    const QString base = mine.head();
+    theirs.commit("fourth", "lines", lines("2", "theirs").toUtf8() + '\n');
+    theirs.write("file", "theirs\n");
+    theyCommit("clash");
+    Git::fetchUpstream("main", here);
+
+    edit(lines("staged", "4"), lines("edited", "4"));
+    Git::joinUpstream("main", PullStrategy::configured, true, here);
+    EXPECT_EQ(staged(), lines("staged", "theirs"));
+    EXPECT_EQ(edited(), lines("edited", "theirs"));
+    EXPECT_EQ(mine.git({"stash", "list"}), "");
+
+    mine.git({"reset", "--quiet", "--hard", base});
+    edit(lines("2", "staged"), lines("edited", "4"));
+    Git::joinUpstream("main", PullStrategy::configured, true, here);
+    EXPECT_EQ(staged(), lines("2", "theirs"));
+    EXPECT_EQ(edited(), lines("edited", "theirs"));
+    EXPECT_EQ(mine.git({"show", "stash:lines"}), lines("2", "staged"));
+    mine.git({"stash", "drop", "--quiet"});
+
+    const auto settle = [&] {
+        mine.write("file", "both\n");
+        mine.git({"add", "file"});
+    };
+    struct Case {
+        const char* name;
+        PullStrategy strategy;
+        std::function<void()> end;
+        const char* fourth;
+    };
+    for (const auto& [name, strategy, end, fourth] : {
+             Case{"merge", PullStrategy::merge, [&] { settle(); WorkingTree::commitMerge({}, {}, "Merge", here); }, "theirs"},
+             Case{"rebase", PullStrategy::rebase, [&] { settle(); WorkingTree::continueWith({}, RepoOperation::rebase, here); }, "theirs"},
+             Case{"skip", PullStrategy::rebase, [&] { Git::skip(RepoOperation::rebase, here); }, "theirs"},
+             Case{"abort", PullStrategy::merge, [&] { Git::abortOperation(RepoOperation::merge, here); }, "4"},
+         }) {
+        SCOPED_TRACE(name);
+        mine.git({"reset", "--quiet", "--hard", base});
+        mine.commit("own", "file", "mine\n");
+        edit(lines("staged", "4"), lines("edited", "4"));
+        EXPECT_NE(refusal([&] { Git::joinUpstream("main", strategy, true, here); }), "");
+        const auto aside = Git::stagedAside(here.child(".git"), here);         // for who goes on in a terminal
+        ASSERT_TRUE(aside);
+        EXPECT_TRUE(mine.git({"stash", "list"}).endsWith(*aside));
+        EXPECT_EQ(mine.git({"show", "stash^2:lines"}), lines("staged", "4"));
+        end();
+        EXPECT_EQ(staged(), lines("staged", fourth));
+        EXPECT_EQ(edited(), lines("edited", fourth));
+        EXPECT_EQ(mine.git({"stash", "list"}), "");
     }
 }
 

@@ -6,6 +6,7 @@
 #include "git/WorkingTree.h"
 #include "git/branches/AssumedFiles.h"
 #include "git/branches/History.h"
+#include "git/branches/Patches.h"
 #include "git/branches/Snapshot.h"
 #include "git/branches/Stash.h"
 #include "git/committing/IndexEntries.h"
@@ -59,17 +60,6 @@ IndexEntryMap some(const QStringList& paths, const IndexEntryMap& versions) {
     return found;
 }
 
-// In the middle of an operation the index may be in conflict, and must not learn of them.
-void patch(const QStringList& paths, const QString& stash, const Location& repo) {
-    QStringList clashing;
-    for (const QString& path : paths) {
-        const QStringList difference = {literalPathspecs, "diff-tree", "--patch", "--binary", "--full-index", "--no-renames", stash + "^1", stash, "--", path};
-        const auto problem = problemWith([&] { runData({"apply", "--whitespace=nowarn", "-"}, repo, {.input = runData(difference, repo)}); });
-        if (problem) clashing.append(path);
-    }
-    if (!clashing.isEmpty()) throw Failure{};
-}
-
 bool isInOperation(const Location& repo) {
     const auto directory = gitDirectory(repo);
     return !directory || currentOperation(*directory);
@@ -102,7 +92,10 @@ void acceptNewTimes(WorkingTree::Record& record, const QStringList& changed) {
 // Those that the step has changed, too.
 void join(const QStringList& changed, const Aside& aside, const Location& repo) {
     if (changed.isEmpty()) return;
-    if (isInOperation(repo)) return patch(changed, aside.copy.hash, repo);
+    if (isInOperation(repo)) {                     // the index may be in conflict, and must not learn of them
+        if (!patch(changed, aside.copy.hash + "^1", aside.copy.hash, PatchPlace::disk, repo).isEmpty()) throw Failure{};
+        return;
+    }
     const auto& [base, staged, edited] = aside.files;
     bringBack(stashOf({some(changed, base), some(changed, staged), some(changed, edited)}, repo), repo);
 }

@@ -6,17 +6,28 @@
 
 namespace qorv::Git {
 
-// In the end the files that the step has not changed are staged as they were, unless it has stopped half-way.
+// In the end it is staged again, on top of what the step has changed in the same files. What does not fit there stays in the stash.
+//
+// When a merge or rebase stops half-way, that waits for its last step. It may be taken in a terminal, so the stash has those versions meanwhile.
 class StagedAgain {
    public:
-    explicit StagedAgain(const Location& repo) : repo(repo), staged(WorkingTree::stagedChanges("HEAD", repo)) {}
+    explicit StagedAgain(const Location& repo) : StagedAgain(repo, {}, WorkingTree::stagedChanges("HEAD", repo)) {}
+    static StagedAgain ofStopped(const Location& repo);      // for each further step of a merge or rebase that has put it aside
     ~StagedAgain();
     StagedAgain(const StagedAgain&) = delete;
     StagedAgain& operator=(const StagedAgain&) = delete;
 
    private:
+    using Changes = QMap<QString, WorkingTree::EntryChange>;
+    StagedAgain(const Location& repo, const std::optional<QString>& stash, const Changes& staged) : repo(repo), stash(stash), staged(staged) {}
+    bool stageAgain() const;
+
     const Location repo;
-    const QMap<QString, WorkingTree::EntryChange> staged;
+    const std::optional<QString> stash;            // Git's own, of what has stopped before
+    const Changes staged;
 };
+
+// The message of the stash that has them while a merge or rebase has stopped. None: whatever was staged is on the disk as well.
+std::optional<QString> stagedAside(const Location& gitDirectory, const Location& repo);
 
 }  // namespace qorv::Git

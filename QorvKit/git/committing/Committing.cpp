@@ -4,6 +4,7 @@
 #include "git/Revisions.h"
 #include "git/WorkingTree.h"
 #include "git/branches/History.h"
+#include "git/branches/StagedAgain.h"
 #include "git/committing/IndexEntries.h"
 #include "git/committing/OwnIndex.h"
 #include "git/committing/PartialIndex.h"
@@ -171,6 +172,7 @@ void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partia
 }
 
 CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, const Location& repo) {
+    const Git::StagedAgain staged = Git::StagedAgain::ofStopped(repo);
     const Draft next = draft(message, false, head(repo));
     QList<FileChange> changes = whole;
     for (const PartialFile& file : partial) changes.append(file.change);

@@ -3,6 +3,7 @@
 #include "git/Revisions.h"
 #include "git/WorkingTree.h"
 #include "git/branches/AssumedFiles.h"
+#include "git/branches/StagedAgain.h"
 #include "git/committing/IndexEntries.h"
 #include "git/committing/Staging.h"
 #include "platform/tasks/quietly.h"
@@ -53,6 +54,7 @@ QStringList submodulesBeside(const QSet<QString>& ticked, const Location& repo) 
 
 std::optional<QString> continueWith(const std::optional<Ticked>& ticked, RepoOperation operation, const Location& repo) {
     const Shield shield;
+    const Git::StagedAgain staged = Git::StagedAgain::ofStopped(repo);
     const Git::AssumedUnchanged assumed(repo);
     const Ticked files = ticked.value_or(Ticked());
     QList<FileChange> changes = files.whole;

@@ -4,6 +4,7 @@
 #include "git/Git.h"
 #include "git/Repositories.h"
 #include "git/branches/OwnWork.h"
+#include "git/branches/StagedAgain.h"
 #include "git/committing/IndexEntries.h"
 #include "git/history/Log.h"
 #include "platform/files/files.h"
@@ -188,6 +189,7 @@ void continueOperation(RepoOperation operation, const Location& repo) {
 // Drops what the operation has brought so far. Git would take along what was edited in submodules.
 static std::optional<QString> turnBack(RepoOperation operation, const char* step, const Location& repo) {
     const Shield shield;
+    const StagedAgain staged = StagedAgain::ofStopped(repo);
     WorkingTree::refreshIndex(repo);
     const QStringList command = {"-c", "submodule.recurse=false", gitCommand(operation), step};
     return keepingOwnWork(operation, [&] { runData(command, repo); }, repo);

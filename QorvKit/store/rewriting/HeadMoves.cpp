@@ -1,6 +1,7 @@
 #include "store/rewriting/HeadMoves.h"
 
 #include "git/branches/LocalChanges.h"
+#include "git/branches/StagedAgain.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "remote/SSHError.h"
@@ -20,12 +21,13 @@ namespace {
 struct Halt {
     QStringList unmerged;
     bool isEmptyCommit = false;
+    std::optional<QString> staged = {};            // the stash that has what was staged before
 };
 
 // None: nothing is under way any more.
 std::optional<Halt> haltOf(const Location& gitDirectory, const Location& repo) {
     if (!Git::currentOperation(gitDirectory)) return {};
-    Halt halt{.unmerged = Git::unmergedFiles(repo)};
+    Halt halt{.unmerged = Git::unmergedFiles(repo), .staged = Git::stagedAside(gitDirectory, repo)};
     halt.isEmptyCommit = halt.unmerged.isEmpty() && Git::bringsNothingNew(repo);
     return halt;
 }
@@ -56,24 +58,30 @@ QString afterConflicts(RepoOperation operation) {
         : say("Then Continue above the list; Skip leaves that commit out, Abort goes back to the start.", "然后点列表上方的“继续”；“跳过”会略过这个提交，“中止”回到开始之前。");
 }
 
+QString aboutStaged(const Halt& halt) {
+    if (!halt.staged) return {};
+    return "\n\n" + fill(say("Your local changes come back at the end. What you had staged of them is also in git's stash: “%1”.",
+                             "你的本地改动会在结束时恢复。其中已暂存的内容也保存在贮藏里：“%1”。"), *halt.staged);
+}
+
 void reportHalt(AppStore& store, const Failed& failed, const Halt& halt) {
     if (!halt.unmerged.isEmpty()) {
         GraphPopup::close(store);                  // the files are below it
         return Operations::showConflictHelp(store, failed.stoppedTitle.isEmpty() ? stoppedTitle(failed.operation) : failed.stoppedTitle,
-                                            afterConflicts(failed.operation));
+                                            afterConflicts(failed.operation) + aboutStaged(halt));
     }
     if (!halt.isEmptyCommit || failed.operation == RepoOperation::merge) {
         const QString next = failed.operation == RepoOperation::merge
             ? say("Commit Merge below the list tries again, Abort above it goes back to the start.", "点列表下方的“提交合并”再试一次，或上方的“中止”回到开始之前。")
             : say("Continue above the list to try again, or Abort to go back to the start.", "点列表上方的“继续”再试一次，或“中止”回到开始之前。");
-        return store.showError(failed.title, failed.problem, next);
+        return store.showError(failed.title, failed.problem, next + aboutStaged(halt));
     }
     store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "exclamationmark.triangle",
         .title = say("A commit brings in nothing new", "有个提交没有带来新的改动"),
         .message = say("Its changes are already in the branch. Skip it above the list to go on, or Abort to go back to the start.",
-                       "它的改动分支里已经有了。点列表上方的“跳过”继续，或“中止”回到开始之前。"),
+                       "它的改动分支里已经有了。点列表上方的“跳过”继续，或“中止”回到开始之前。") + aboutStaged(halt),
         .output = failed.problem.text,
         .confirmTitle = say("OK", "确定"),
     });

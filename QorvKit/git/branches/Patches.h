@@ -1,0 +1,16 @@
+// The changes of single files between two commits or trees, brought to where the rest has moved on.
+
+#pragma once
+
+#include "platform/files/location.h"
+
+#include <QStringList>
+
+namespace qorv::Git {
+
+enum class PatchPlace { disk, index };
+
+// Answers with those that do not fit. In the index they may be in conflict then.
+QStringList patch(const QStringList& paths, const QString& from, const QString& to, PatchPlace, const Location& repo);
+
+}  // namespace qorv::Git
