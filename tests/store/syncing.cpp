@@ -116,6 +116,24 @@ TEST_F(Syncing, TellsWhenLocalChangesClashThoughGitIsContent) {
     EXPECT_NE(repository.git({"stash", "list"}), "");
 }
 
+// The file on the disk goes well with what came in, but not what is staged of it.
+TEST_F(Syncing, TellsWhereItHasPutWhatWasStaged) {
+    openPushed();
+    repository.write("a", "staged\n");
+    repository.git({"add", "a"});
+    repository.write("a", "theirs\n");
+    refresh(*project);
+    theyPush("a", "theirs\n");
+    pull();
+    confirm();
+    EXPECT_EQ(toast(), "Pulled 1 commit from origin/main · What you had staged clashes with it, and is in the stash “Staged before a merge or rebase”");
+    EXPECT_EQ(repository.git({"show", "stash:a"}), "staged");
+    EXPECT_EQ(repository.git({"status", "--porcelain"}), "");
+    theyPush("b");
+    pull();
+    EXPECT_EQ(toast(), "Pulled 1 commit from origin/main");
+}
+
 TEST_F(Syncing, TellsWhyAPullHasStoppedWithoutConflicts) {
     openPushed();
     theyPush("b");

@@ -1,6 +1,7 @@
 #include "git/branches/StagedAgain.h"
 
 #include "git/Repositories.h"
+#include "git/Revisions.h"
 #include "git/branches/History.h"
 #include "git/branches/Patches.h"
 #include "git/branches/Snapshot.h"
@@ -24,9 +25,11 @@ std::optional<QString> autostash(const Location& gitDirectory) {
     return {};
 }
 
+const char message[] = "Staged before a merge or rebase";
+
 void keep(const QString& stash, const Location& repo) {
     const QString place = currentBranch(repo).value_or("(no branch)");
-    storeStash({.hash = stash, .message = fill("On %1: Staged before a merge or rebase", place)}, repo);
+    storeStash({.hash = stash, .message = fill("On %1: %2", place, message)}, repo);
 }
 
 void keepWhatIsNotOnDisk(const QMap<QString, WorkingTree::EntryChange>& staged, const Location& gitDirectory, const Location& repo) {
@@ -93,6 +96,13 @@ std::optional<QString> stagedAside(const Location& gitDirectory, const Location&
     for (const StashEntry& entry : stashes(repo))
         if (entry.hash == *stash) return entry.shortMessage();
     return {};
+}
+
+std::optional<QString> stagedLeft(const Location& repo) {
+    const QList<StashEntry> all = stashes(repo);
+    if (all.isEmpty() || all.first().shortMessage() != message) return {};
+    const bool isOfNow = resolveCommit(all.first().base + '^', repo) == resolveCommit("HEAD", repo);
+    return isOfNow ? std::optional(all.first().shortMessage()) : std::nullopt;
 }
 
 }  // namespace qorv::Git

@@ -30,4 +30,7 @@ class StagedAgain {
 // The message of the stash that has them while a merge or rebase has stopped. None: whatever was staged is on the disk as well.
 std::optional<QString> stagedAside(const Location& gitDirectory, const Location& repo);
 
+// The same after one that has just gone through: some of what was staged does not fit to what came in.
+std::optional<QString> stagedLeft(const Location& repo);
+
 }  // namespace qorv::Git

@@ -131,10 +131,14 @@ Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) 
     store.showError(failed.title, failed.problem);
 }
 
-Carried lookForClashes(const HeadMove& move, const Location& repo) { return {move, Git::unmergedFiles(repo)}; }
+Carried lookForClashes(const HeadMove& move, const Location& repo) { return {move, Git::unmergedFiles(repo), Git::stagedLeft(repo)}; }
+
+QString withStaged(const QString& message, const std::optional<QString>& stash) {
+    return stash ? message + fill(say(" · What you had staged clashes with it, and is in the stash “%1”", " · 你之前暂存的内容与它冲突，保存在贮藏“%1”里"), *stash) : message;
+}
 
 void showCarried(AppStore& store, Project& project, const QString& message, const Carried& carried) {
-    if (carried.unmerged.isEmpty()) return showMoved(store, project, message, carried.move);
+    if (carried.unmerged.isEmpty()) return showMoved(store, project, withStaged(message, carried.staged), carried.move);
     Operations::tellEnd(store, message, carried.unmerged);
 }
 

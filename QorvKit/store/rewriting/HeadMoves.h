@@ -32,11 +32,13 @@ Task<> report(AppStore&, std::shared_ptr<Project>, Failed);
 struct Carried {
     HeadMove move;
     QStringList unmerged = {};                     // local changes that clash after they were put back; Git calls that a success
+    std::optional<QString> staged = {};            // the stash with what was staged, if that clashes
 };
 // Runs on a worker, behind an engine function that may have put local changes aside.
 Carried lookForClashes(const HeadMove&, const Location& repo);
 // Instead of `showMoved` where local changes may clash.
 void showCarried(AppStore&, Project&, const QString& message, const Carried&);
+QString withStaged(const QString& message, const std::optional<QString>& stash);
 
 }  // namespace HeadMoves
 }  // namespace qorv

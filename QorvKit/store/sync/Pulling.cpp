@@ -3,6 +3,7 @@
 #include "git/Revisions.h"
 #include "git/Said.h"
 #include "git/branches/LocalChanges.h"
+#include "git/branches/StagedAgain.h"
 #include "git/remotes/Upstream.h"
 #include "git/status/RepoOperation.h"
 #include "model/Following.h"
@@ -149,7 +150,13 @@ void findUpstream(AppStore& store, Project& project, const QString& branch, cons
     });
 }
 
-void report(AppStore& store, Project& project, const Pull& pulled, const Git::Joined& joined) {
+struct Pulled {
+    Git::Joined joined;
+    std::optional<QString> staged;                 // the stash with what was staged, if that clashes
+};
+
+void report(AppStore& store, Project& project, const Pull& pulled, const Pulled& done) {
+    const Git::Joined& joined = done.joined;
     if (joined.isUndecided) return askHowToJoin(store, project, pulled, joined);
     if (!joined.unmerged.isEmpty()) {
         return Operations::showConflictHelp(store, say("Pulled · your local changes clash with what came in", "已拉取 · 本地改动与拉下来的内容冲突"),
@@ -157,8 +164,9 @@ void report(AppStore& store, Project& project, const Pull& pulled, const Git::Jo
     }
     if (!joined.commits) return store.showToast(fill(say("Pulled from %1", "已从 %1 拉取"), pulled.upstream));
     if (*joined.commits == 0) return store.showToast(fill(say("Already up to date with %1", "已是最新，与 %1 一致"), pulled.upstream));
-    store.showToast(*joined.commits == 1 ? fill(say("Pulled 1 commit from %1", "已从 %1 拉取 1 个提交"), pulled.upstream)
-                                         : fill(say("Pulled %1 commits from %2", "已从 %2 拉取 %1 个提交"), *joined.commits, pulled.upstream));
+    const QString message = *joined.commits == 1 ? fill(say("Pulled 1 commit from %1", "已从 %1 拉取 1 个提交"), pulled.upstream)
+                                                 : fill(say("Pulled %1 commits from %2", "已从 %2 拉取 %1 个提交"), *joined.commits, pulled.upstream);
+    store.showToast(HeadMoves::withStaged(message, done.staged));
 }
 
 }  // namespace
@@ -176,7 +184,8 @@ void pull(AppStore& store, Project& project, PullStrategy strategy, bool autosta
         if (!fetched) co_return store.showError(say("Pull failed", "拉取失败"), *fetched.problem, Activity::advice(*fetched.problem));
         if (!*fetched) co_return tellGone(store, kept, wanted.upstream);
         const auto joined = co_await Activity::change(*kept, [wanted, repo = kept->url] {
-            return Git::joinUpstream(wanted.branch, wanted.strategy, wanted.autostash, repo);
+            const Git::Joined joined = Git::joinUpstream(wanted.branch, wanted.strategy, wanted.autostash, repo);
+            return Pulled{joined, Git::stagedLeft(repo)};
         });
         if (joined) co_return report(store, *kept, wanted, *joined);
         co_await reportProblem(store, kept, wanted, *joined.problem);
