@@ -3,6 +3,7 @@
 #include "diff/SequenceDiff.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace qorv {
 
@@ -30,11 +31,41 @@ QString said(const QStringList& lines, const Range& range) {
     return words.isEmpty() ? only(isVisible, lines, range) : words;
 }
 
-std::vector<quint64> saidByEach(const QStringList& lines, const Range& range) {
-    std::vector<quint64> hashes;
-    for (int line = range.from; line < range.to; ++line) hashes.push_back(qHash(said(lines, {line, line + 1})));
-    return hashes;
+// What two lines must share to be the same one. None: it does not tell.
+using Telling = std::optional<quint64> (*)(const QString& line);
+
+bool isBlank(const QString& line) { return std::ranges::none_of(line, isVisible); }
+std::optional<quint64> text(const QString& line) {
+    if (isBlank(line)) return {};
+    return qHash(line);
 }
+std::optional<quint64> words(const QString& line) {
+    if (isBlank(line)) return {};
+    return qHash(said({line}, {0, 1}));
+}
+std::optional<quint64> emptiness(const QString& line) {
+    if (!isBlank(line)) return {};
+    return 0;
+}
+
+struct TellingLines {
+    std::vector<size_t> places;
+    std::vector<quint64> values;
+
+    TellingLines(const QStringList& lines, const Range& range, Telling telling) {
+        for (int line = range.from; line < range.to; ++line) {
+            const auto value = telling(lines[line]);
+            if (!value) continue;
+            places.push_back(size_t(line - range.from));
+            values.push_back(*value);
+        }
+    }
+    std::vector<bool> among(int all, const std::vector<bool>& common) const {
+        std::vector<bool> result(static_cast<size_t>(all));
+        for (size_t i = 0; i < places.size(); ++i) result[places[i]] = common[i];
+        return result;
+    }
+};
 
 // The visible characters of some lines. Letters are the same only in the same word, or a place would end up within another one.
 struct Characters {
@@ -75,22 +106,30 @@ int partner(int index, const std::vector<bool>& side, const std::vector<bool>& o
 }  // namespace
 
 TextVersions::TextVersions(const QStringList& first, const QStringList& second) : before(first), after(second) {
-    const Hunk whole{0, int(before.size()), 0, int(after.size())};
-    const auto common = commonLines(before, after, mostEdits);
-    QList<Hunk> result;
-    for (const Hunk& hunk : common ? apart(*common, whole) : QList{whole}) {
-        const auto alike = commonElements(saidByEach(before, hunk.lines(Side::left)), saidByEach(after, hunk.lines(Side::right)), mostEdits);
-        if (!alike && !common) return;
-        if (alike) result += apart(*alike, hunk);
-        else result.append(hunk);
-    }
-    found = std::move(result);
+    QList<Hunk> hunks{{0, int(before.size()), 0, int(after.size())}};
+    const auto pair = [&](Telling telling) {
+        bool isPaired = false;
+        for (const Hunk& hunk : std::exchange(hunks, {})) {
+            const TellingLines left(before, hunk.lines(Side::left), telling), right(after, hunk.lines(Side::right), telling);
+            const auto common = commonElements(left.values, right.values, mostEdits);
+            if (common) hunks += apart({left.among(hunk.leftCount, common->left), right.among(hunk.rightCount, common->right)}, hunk);
+            else hunks.append(hunk);
+            isPaired |= common.has_value();
+        }
+        return isPaired || hunks.isEmpty();
+    };
+    const bool isSameText = pair(text), saysTheSame = pair(words);
+    if (!isSameText && !saysTheSame) return;
+    pair(emptiness);                               // last: empty lines are alike wherever they stand
+    found = std::move(hunks);
 }
 
 QList<Hunk> TextVersions::apart(const CommonElements& common, const Hunk& within) const {
     QList<Hunk> result;
     int left = 0, right = 0;
     const auto take = [&](int leftCount, int rightCount) {
+        while (leftCount > 0 && rightCount > 0 && before[within.leftStart + left] == after[within.rightStart + right])
+            ++left, ++right, --leftCount, --rightCount;
         if (leftCount + rightCount > 0) result.append({within.leftStart + left, leftCount, within.rightStart + right, rightCount});
         left += leftCount;
         right += rightCount;
@@ -101,8 +140,7 @@ QList<Hunk> TextVersions::apart(const CommonElements& common, const Hunk& within
     for (;;) {
         take(run(common.left, left), run(common.right, right));
         if (left == within.leftCount) return result;
-        if (before[within.leftStart + left] != after[within.rightStart + right]) take(1, 1);
-        else ++left, ++right;
+        take(1, 1);
     }
 }
 

@@ -160,6 +160,7 @@ TEST_F(Joining, PutsTheLinesOfBothInOneText) {
         {"theirs goes on where ours ended", "a\nb\n", "a\nb hel\n", "a\nb hello\n", "a\nb hello\n", false, false},
         {"theirs has what was deleted here", "a\nb hello\n", "a\nb\n", "a\nb hello!\n", "a\nb hello!\n", true, false},
         {"insertions at one place", "a\nb\n", "a\nours\nb\n", "a\ntheirs\nb\n", "a\ntheirs\nb\n", true, false},
+        {"empty lines that change places around theirs", "a\nb\n\nc\n", "\nb\nnew\nc\n", "a\nB\n\nc\n", "\nB\nnew\nc\n"},
         {"the same change", "a\nb\n", "a\nB\n", "a\nB\n", "a\nB\n", false, false},
         {"blanks in lines typed into", "a = 1\nb = 2\n", "a = 1 + 1\nb = 2\n", "a=1\nb=2\n", "a = 1 + 1\nb=2\n"},
         {"all but one line of each is gone", "a\nb\n", "a\n", "b\n", "\n"},
