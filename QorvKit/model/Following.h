@@ -11,6 +11,8 @@
 #include "platform/tasks/tasks.h"
 #include "platform/tasks/timers.h"
 
+#include <QHash>
+
 #include <memory>
 #include <optional>
 
@@ -34,6 +36,12 @@ class Following {
     void stopWatching();
     void endWork();
     void followIgnored();
+
+    struct Renamed {
+        std::optional<QString> head;               // the commit that has the old names
+        QHash<QString, QString> names;             // the new ones by those
+    };
+    Renamed renamed;                               // where typed texts have gone: of the next renaming, too, Git tells by the old names
 
    private:
     Task<> reload();

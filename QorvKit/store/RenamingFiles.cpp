@@ -3,6 +3,7 @@
 #include "git/WorkingTree.h"
 #include "git/files/Moving.h"
 #include "model/FileTreeIndex.h"
+#include "model/Following.h"
 #include "model/ProjectFiles.h"
 #include "model/RowIds.h"
 #include "model/TypedText.h"
@@ -100,11 +101,26 @@ static void followText(const QString& from, const QString& to, Project& project,
 }
 
 void followTypedTexts(Project& project, AppStore& store) {
-    const auto changes = project.allChanges();
-    for (const FileChange& change : changes) {
-        if (!change.oldPath || !store.viewer->typed->lastText(project.url, *change.oldPath)) continue;
-        const bool isThereAgain = std::ranges::find(changes, *change.oldPath, &FileChange::path) != changes.end();
-        if (!isThereAgain) followText(*change.oldPath, change.path, project, store);
+    Following::Renamed now{project.status.peek().headOID, {}};
+    QHash<QString, FileChange::Kind> changed;
+    for (const FileChange& change : project.allChanges()) {
+        changed.insert(change.path, change.kind);
+        if (change.oldPath) now.names.insert(*change.oldPath, change.path);
+    }
+    const auto before = std::exchange(project.following.renamed, now);
+    const auto follow = [&](const QString& from, const QString& to) {
+        const bool isGone = from != to && !changed.contains(from);
+        if (isGone && store.viewer->typed->lastText(project.url, from)) followText(from, to, project, store);
+    };
+    const bool isSameCommit = before.head == now.head;             // else the last names may be those of files in it
+    for (const auto& [committed, path] : now.names.asKeyValueRange()) {
+        follow(committed, path);
+        if (isSameCommit && before.names.contains(committed)) follow(before.names[committed], path);
+    }
+    if (!isSameCommit) return;
+    for (const auto& [committed, path] : before.names.asKeyValueRange()) {
+        const bool isThere = !now.names.contains(committed) && changed.value(committed) != FileChange::Kind::deleted;
+        if (isThere) follow(path, committed);
     }
 }
 

@@ -222,7 +222,7 @@ TEST_F(ChangingFiles, UndoesARenamingInAProjectThatIsNotShown) {
 TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsRenamedInATerminal) {
     CodeScrollContainer container;
     container.resize(800, 600);
-    open({{"a", "1\n2\n3\n4\n"}}, {{"a", "one\n2\n3\n4\n"}});
+    open({{"a", "1\n2\n3\n4\n"}, {"folder/other", ""}}, {{"a", "one\n2\n3\n4\n"}});
     store->viewer->attach(container);
     Viewing::openFile(*store, "a", *project);
     settle();
@@ -238,13 +238,21 @@ TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsRenamedInATerminal) {
     };
     store->viewer->editor->select(EditorSession::Selection{{2, 1}, {2, 1}});
     type(" and");
-    repository.git({"mv", "a", "b"});
-    refresh(*project);
-    ASSERT_EQ(store->viewer->editor->path, "b");
-    EXPECT_FALSE(store->viewer->editor->isReading);
-    type(" on");
-    store->viewer->typed->save();
-    EXPECT_EQ(repository.read("b"), "one\n2\n3 and on\n4\n");
+    QString last = "a";
+    QByteArray line = "3 and";
+    for (const QString next : {"b", "c", "folder/d", "a", "e"}) {
+        SCOPED_TRACE(next.toStdString());
+        repository.git({"mv", last, next});
+        type(" on");
+        refresh(*project);
+        ASSERT_EQ(store->viewer->editor->path, next);
+        EXPECT_FALSE(store->viewer->editor->isReading);
+        type(" " + next);
+        EXPECT_EQ(store->viewer->typed->save(), TextState::saved);
+        line += " on " + next.toUtf8();
+        EXPECT_EQ(repository.read(next), "one\n2\n" + line + "\n4\n");
+        last = next;
+    }
 }
 
 TEST_F(ChangingFiles, LeavesOutOfTheCommitWhatIsRenamed) {
