@@ -36,9 +36,9 @@ namespace {
 // Typed before the start, and not saved by now.
 void tellOfEarlierTexts(AppStore& store) {
     const auto& texts = UnsavedTexts::all();
-    if (!texts.afterHooks.isEmpty()) {
-        return store.showToast(fill(say("What you last typed into %1 is saved as soon as the commit has ended", "上次在“%1”里最后输入的内容会在提交结束后保存"),
-                                    shownPath(lastName(texts.afterHooks.first()->path))));
+    if (!texts.afterGit.isEmpty()) {
+        return store.showToast(fill(say("What you last typed into %1 is saved as soon as Git has finished there", "上次在“%1”里最后输入的内容会在 Git 操作结束后保存"),
+                                    shownPath(lastName(texts.afterGit.first()->path))));
     }
     // Another program has changed the same lines, and nobody would open the file by chance.
     const auto isListed = [&](const Location& root) {

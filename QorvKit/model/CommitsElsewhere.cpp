@@ -1,6 +1,6 @@
 #include "model/CommitsElsewhere.h"
 
-#include "git/committing/RunningHooks.h"
+#include "git/status/FilesAside.h"
 #include "model/RepositoryWork.h"
 #include "platform/tasks/mainthread.h"
 #include "platform/tasks/tasks.h"
@@ -11,27 +11,30 @@ namespace qorv {
 
 namespace {
 
-void waitForHooks(const Location& repository) {
+void waitForFiles(const Location& repository) {
     const auto work = RepositoryWork::of(repository);
     work->commitElsewhere.queue(work, [work = work.get(), repository]() -> Task<> {
-        if (work->isStill()) co_return;            // that commit is from here
+        if (work->isStill()) co_return;            // that work is from here
         std::shared_ptr<void> still;
-        while (co_await background([repository] { return Git::areHooksRunning(repository); })) {
-            if (!still) still = work->keepStill();
-            co_await sleepFor(std::chrono::milliseconds(200));
+        for (;;) {
+            const auto aside = co_await background([repository] { return Git::filesAside(repository); });
+            if (aside == Git::FilesAside::No) co_return;
+            if (aside == Git::FilesAside::Perhaps) still.reset();
+            else if (!still) still = work->keepStill();
+            co_await sleepFor(std::chrono::milliseconds(still ? 200 : 50));
         }
     });
 }
 
 }  // namespace
 
-// Git locks the index before the hooks of a commit begin, also when it has nothing to write there.
+// Git locks the index before the hooks of a commit begin, also when it has nothing to write there. A pull fetches first.
 CommitsElsewhere::CommitsElsewhere(const Location& repository, const Location& gitDirectory)
     : watch({gitDirectory.path()}, [](const QString&) { return Depth::OnlyItself; }, [repository](const Changes& changes) {
-          const auto isLock = [](const QString& path) { return path.endsWith("/index.lock"); };
-          if (changes.everything || std::ranges::any_of(changes.paths, isLock)) onMain([repository] { waitForHooks(repository); });
+          const auto isBegin = [](const QString& path) { return path.endsWith("/index.lock") || path.endsWith("/FETCH_HEAD"); };
+          if (changes.everything || std::ranges::any_of(changes.paths, isBegin)) onMain([repository] { waitForFiles(repository); });
       }) {
-    waitForHooks(repository);
+    waitForFiles(repository);
 }
 
 }  // namespace qorv

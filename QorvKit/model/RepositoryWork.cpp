@@ -122,7 +122,7 @@ std::shared_ptr<void> RepositoryWork::keepStill() {
 QString RepositoryWork::whatKeepsStill() const {
     if (isCommitting.peek()) return say("Committing…", "正在提交…");
     if (activity.peek() && activity.peek()->changesFiles) return activity.peek()->title;
-    return say("Committing elsewhere…", "其他程序正在提交…");
+    return say("Working with Git elsewhere…", "其他程序正在使用 Git…");
 }
 
 std::shared_ptr<process::Helpers> RepositoryWork::watchHelpers() {

@@ -1,7 +1,7 @@
 #include "model/UnsavedTexts.h"
 
 #include "editing/JoinedHistory.h"
-#include "git/committing/RunningHooks.h"
+#include "git/status/FilesAside.h"
 #include "model/RepositoryWork.h"
 
 #include <algorithm>
@@ -203,29 +203,29 @@ Task<> UnsavedTexts::takeUpEarlierOnes() {
     struct Taken {
         SpareCopy::Found found;
         Text text;
-        bool isCommitting = false;                 // `git commit` and its hooks live on when this program is killed
+        bool isGitAtWork = false;                  // what has put the files aside lives on when this program is killed
     };
     const auto taken = co_await background([] {
         QList<Taken> all;
         for (const auto& found : SpareCopy::takeAbandoned())
-            all.append({found, found.text.hasGivenWay ? nullptr : sessionOf(found.text), Git::areHooksRunning(found.text.root)});
+            all.append({found, found.text.hasGivenWay ? nullptr : sessionOf(found.text), Git::filesAside(found.text.root) == Git::FilesAside::Yes});
         return all;
     });
-    for (const auto& [found, text, isCommitting] : taken) {
+    for (const auto& [found, text, isGitAtWork] : taken) {
         if (!text) {
             earlier.append(found);
             continue;
         }
         copies[text] = {.file = found.copy, .version = text->version, .found = found};
-        isCommitting ? leaveAfterHooks(text) : left.append(text);
+        isGitAtWork ? leaveAfterGit(text) : left.append(text);
     }
 }
 
-void UnsavedTexts::leaveAfterHooks(const Text& text) {
-    afterHooks.append(text);
+void UnsavedTexts::leaveAfterGit(const Text& text) {
+    afterGit.append(text);
     spawn([this, text]() -> Task<> {
-        while (co_await background([root = text->root] { return Git::areHooksRunning(root); })) co_await sleepFor(200ms);
-        afterHooks.removeOne(text);
+        while (co_await background([root = text->root] { return Git::filesAside(root) == Git::FilesAside::Yes; })) co_await sleepFor(200ms);
+        afterGit.removeOne(text);
         left.append(text);
         const auto moment = RepositoryWork::of(text->root)->keepStill();       // at its end what was left is saved
     });

@@ -44,7 +44,7 @@ class UnsavedTexts {
     QList<SpareText> takeHidden(const Text& opened);
 
     Task<> takeUpEarlierOnes();                    // once, at the start
-    QList<Text> afterHooks;                        // those of them that are left when a commit has ended which outlived the program
+    QList<Text> afterGit;                          // those of them that are left when a commit or pull has ended which outlived the program
     void end();                                    // the program quits in the ordinary way
 
    private:
@@ -60,7 +60,7 @@ class UnsavedTexts {
         std::shared_ptr<SpareCopy> file;
         bool isKnown = false;                      // from an earlier run, and the user was told at this one
     };
-    void leaveAfterHooks(const Text&);
+    void leaveAfterGit(const Text&);
     void writeDue();
     Task<> write(Text);
 

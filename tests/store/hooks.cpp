@@ -2,7 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "committing_fixture.h"
-#include "git/committing/RunningHooks.h"
+#include "git/status/FilesAside.h"
 #include "model/Following.h"
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
@@ -102,9 +102,39 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
         return repository.status({"-c", "core.editor=sh -c 'touch .git/editing; while [ ! -e .git/go ]; do sleep 0.01; done; echo More >$0'", "commit", "-q"});
     });
     ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/editing")); }));
-    EXPECT_FALSE(Git::areHooksRunning(repository.location()));
+    EXPECT_EQ(Git::filesAside(repository.location()), Git::FilesAside::No);
     repository.write(".git/go", "");
     EXPECT_EQ(writing.get(), 0);
+}
+
+TEST_F(Hooks, AreNotNeededToPutFilesAside) {
+    open({{"a", "1\n2\n3\n4\n5\n"}}, {});
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    repository.commit("Second", "b", "1\n");
+    repository.git({"checkout", "-qb", "side"});
+    repository.commit("Beside", "new", "1\n");
+    repository.git({"checkout", "-q", "main"});
+    const QString wait = "touch .git/waiting; while [ ! -e .git/go ]; do sleep 0.01; done";
+    addHook("post-merge", wait.toUtf8());
+    const QList<QStringList> commands = {{"rebase", "-q", "--autostash", "--exec", wait, "HEAD~1"}, {"merge", "-q", "--autostash", "side"}};
+    for (const QStringList& command : commands) {
+        SCOPED_TRACE(command.first().toStdString());
+        repository.write("a", "1\n2\n3\n4\nfive\n");
+        refresh(*project);
+        edit("a");
+        auto terminal = std::async(std::launch::async, [&] { return repository.status(command); });
+        ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")) && project->work->isStill(); }));
+        EXPECT_EQ(repository.read("a"), "1\n2\n3\n4\n5\n");
+        type("typed ");
+        EXPECT_EQ(store->viewer->typed->save(), TextState::waits);
+        repository.write(".git/go", "");
+        EXPECT_TRUE(waitFor([&] { return repository.read("a") == "typed 1\n2\n3\n4\nfive\n"; }));
+        EXPECT_EQ(terminal.get(), 0);
+        settle();
+        repository.remove(".git/go");
+        repository.remove(".git/waiting");
+    }
 }
 
 // As Ctrl+C does in a terminal. Who ends them at once never sees again what they have put aside.

@@ -1,0 +1,62 @@
+#include "git/status/FilesAside.h"
+
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/processes/running.h"
+#include "platform/text/text.h"
+
+#include <algorithm>
+#include <array>
+
+namespace qorv::Git {
+
+namespace {
+
+bool isGit(pid_t id) {
+    const QByteArray program = process::commandLine(id).value(0);
+    return program.mid(program.lastIndexOf('/') + 1) == "git";
+}
+
+// Git tells hooks which index to look at; the editor for the message as well, though it has the files as they are.
+bool isHook(pid_t id) {
+    const QByteArray environment = '\0' + process::told(id, "environ");
+    if (!environment.contains(QByteArray("\0GIT_INDEX_FILE=", 16))) return false;
+    const QByteArrayList line = process::commandLine(id);
+    const auto names = [&line](const char* part) { return std::ranges::any_of(line, [part](const QByteArray& word) { return word.contains(part); }); };
+    return !names("COMMIT_EDITMSG") || names("commit-msg");
+}
+
+bool mayStash(pid_t id) {
+    const QByteArrayList line = process::commandLine(id);
+    return std::ranges::any_of(std::array{"pull", "rebase", "merge"}, [&line](const char* command) { return line.contains(command); });
+}
+
+// What a stopped rebase or merge has put aside lies there as well, until somebody goes on with it.
+bool hasAutostash(const QString& folder) {
+    QString directory = join(folder, ".git");
+    const files::Contents link = files::read(directory, 64 * 1024);
+    if (link.state == files::ReadState::Read && link.bytes.startsWith("gitdir: ")) {
+        const QString path = dropLineEnd(pathFromBytes(link.bytes.sliced(8)));
+        directory = path.startsWith('/') ? path : join(folder, path);
+    }
+    return std::ranges::any_of(std::array{"rebase-merge/autostash", "rebase-apply/autostash", "MERGE_AUTOSTASH"},
+                               [&](const char* name) { return files::exists(join(directory, name)); });
+}
+
+}  // namespace
+
+FilesAside filesAside(const Location& repo) {
+    if (repo.isRemote()) return FilesAside::No;
+    const QString folder = realPath(repo.path());
+    const auto all = process::allRunning();
+    FilesAside found = FilesAside::No;
+    for (const process::Running& git : all) {
+        if (!isGit(git.id) || files::linkTarget("/proc/" + QString::number(git.id) + "/cwd") != folder) continue;
+        const auto isHookOfIt = [&](const process::Running& other) { return other.parent == git.id && isHook(other.id); };
+        if (std::ranges::any_of(all, isHookOfIt)) return FilesAside::Yes;
+        if (mayStash(git.id)) found = FilesAside::Perhaps;
+    }
+    return found == FilesAside::Perhaps && hasAutostash(folder) ? FilesAside::Yes : found;
+}
+
+}  // namespace qorv::Git

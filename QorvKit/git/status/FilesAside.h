@@ -1,0 +1,19 @@
+// Git puts changes aside while it works, and brings them back at its end: so do hook managers for what is not committed, and so does a
+// pull, rebase or merge with `--autostash`. Here is told of the Git that others run, say in a terminal.
+
+#pragma once
+
+#include "platform/files/location.h"
+
+namespace qorv::Git {
+
+enum class FilesAside {
+    No,
+    Perhaps,                                       // at any moment: a pull, rebase or merge runs
+    Yes,                                           // the files are not what the user has
+};
+
+// In this working tree, now. Only on this machine. Blocks for milliseconds.
+FilesAside filesAside(const Location& repo);
+
+}  // namespace qorv::Git
