@@ -132,6 +132,9 @@ TEST_F(Root, ToastsTakeClicksOnlyForTheirButton) {
     std::optional<QString> shownWhileRunning = "";
     store->showToast("Removed", ToastAction{"Undo", [&] { shownWhileRunning = store->toast.peek(); }});
     probe.settle();
+    const QPoint button = probe.find("Undo").frame().center().toPoint();
+    EXPECT_TRUE(probe.host().childAt(button));
+    EXPECT_FALSE(probe.host().childAt(button - QPoint(0, 24)));          // where its shadow lies
     probe.find("Undo").click();
     EXPECT_EQ(shownWhileRunning, std::nullopt);
 }

@@ -27,10 +27,11 @@ View Toast::message() {
     auto action = *store->toastAction;
     View capsule = HStack({.spacing = 12}, {
         Text(**store->toast).font(pt(12.5), Medium).color(c.textPrimary),
-        action ? button(action->title) : nothing,
+        action ? Floating(button(action->title)).transition(Transition::Fade) : nothing,
     }).padding(14, 8).background(c.elevated, Shape::Capsule).border(c.hairline, 1, Shape::Capsule)
         .shadow({.color = QColor(0, 0, 0, 77), .blur = 6, .offset = {0, 4}});
-    return Floating(capsule).clickThrough(!action).transition(Transition::Rise);
+    // Only the button takes clicks: the shadow lies on what somebody may want to click.
+    return Floating(capsule).clickThrough().transition(Transition::Rise);
 }
 
 }  // namespace qorv
