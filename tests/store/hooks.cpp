@@ -84,9 +84,9 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
     store->viewer->attach(container);
     addHookThatPutsAside("b");
     edit("b");
-    repository.git({"add", "a"});
-    auto terminal = std::async(std::launch::async, [&] { return repository.status({"commit", "-qm", "Outside"}); });
-    ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")) && project->work->isStill(); }));
+    repository.write(".git/info/attributes", "a filter=slow\n");        // as one for large files: the hooks come long after the index was locked
+    auto terminal = std::async(std::launch::async, [&] { return repository.status({"-c", "filter.slow.clean=sleep 0.5; cat", "commit", "-qm", "Outside", "a"}); });
+    EXPECT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")) && project->work->isStill(); }));
     type("typed ");
     EXPECT_EQ(store->viewer->typed->save(), TextState::waits);
     repository.write(".git/go", "");

@@ -17,13 +17,16 @@ bool isGit(pid_t id) {
     return program.mid(program.lastIndexOf('/') + 1) == "git";
 }
 
+bool isEditor(pid_t id) {                          // for the message of a commit
+    const QByteArrayList line = process::commandLine(id);
+    const auto names = [&line](const char* part) { return std::ranges::any_of(line, [part](const QByteArray& word) { return word.contains(part); }); };
+    return names("COMMIT_EDITMSG") && !names("commit-msg");
+}
+
 // Git tells hooks which index to look at; the editor for the message as well, though it has the files as they are.
 bool isHook(pid_t id) {
     const QByteArray environment = '\0' + process::told(id, "environ");
-    if (!environment.contains(QByteArray("\0GIT_INDEX_FILE=", 16))) return false;
-    const QByteArrayList line = process::commandLine(id);
-    const auto names = [&line](const char* part) { return std::ranges::any_of(line, [part](const QByteArray& word) { return word.contains(part); }); };
-    return !names("COMMIT_EDITMSG") || names("commit-msg");
+    return environment.contains(QByteArray("\0GIT_INDEX_FILE=", 16)) && !isEditor(id);
 }
 
 bool mayStash(pid_t id) {
@@ -49,14 +52,18 @@ FilesAside filesAside(const Location& repo) {
     if (repo.isRemote()) return FilesAside::No;
     const QString folder = realPath(repo.path());
     const auto all = process::allRunning();
-    FilesAside found = FilesAside::No;
+    bool mayHaveStashed = false, mayCallHooks = false;
     for (const process::Running& git : all) {
         if (!isGit(git.id) || files::linkTarget("/proc/" + QString::number(git.id) + "/cwd") != folder) continue;
-        const auto isHookOfIt = [&](const process::Running& other) { return other.parent == git.id && isHook(other.id); };
-        if (std::ranges::any_of(all, isHookOfIt)) return FilesAside::Yes;
-        if (mayStash(git.id)) found = FilesAside::Perhaps;
+        const auto hasStarted = [&](bool (*kind)(pid_t)) {
+            return std::ranges::any_of(all, [&](const process::Running& other) { return other.parent == git.id && kind(other.id); });
+        };
+        if (hasStarted(isHook)) return FilesAside::Yes;
+        mayHaveStashed |= mayStash(git.id);
+        mayCallHooks |= process::commandLine(git.id).contains("commit") && !hasStarted(isEditor);
     }
-    return found == FilesAside::Perhaps && hasAutostash(folder) ? FilesAside::Yes : found;
+    if (mayHaveStashed && hasAutostash(folder)) return FilesAside::Yes;
+    return mayHaveStashed || mayCallHooks ? FilesAside::Perhaps : FilesAside::No;
 }
 
 }  // namespace qorv::Git

@@ -9,7 +9,7 @@ namespace qorv::Git {
 
 enum class FilesAside {
     No,
-    Perhaps,                                       // at any moment: a pull, rebase or merge runs
+    Perhaps,                                       // at any moment: a pull, rebase or merge runs, or a commit whose hooks are still to come
     Yes,                                           // the files are not what the user has
 };
 
