@@ -8,6 +8,7 @@
 #include "platform/text/text.h"
 
 #include <algorithm>
+#include <array>
 #include <tuple>
 
 namespace qorv::Git {
@@ -94,10 +95,19 @@ std::vector<QByteArrayView> logRecords(QByteArrayView output) {
     return found;
 }
 
+// A search takes every record of the history apart, so nothing is allocated here.
 std::optional<LogRecord> splitRecord(QByteArrayView record) {
-    const auto parts = fields(record, 0x1f, 8);
-    if (parts.size() < 7) return {};
-    const bool hasMessage = parts.size() == 8 && parts[6].isEmpty();
+    std::array<QByteArrayView, 8> parts;
+    size_t count = 0;
+    while (count + 1 < parts.size()) {
+        const qsizetype end = record.indexOf('\x1f');
+        if (end < 0) break;
+        parts[count++] = record.first(end);
+        record = record.sliced(end + 1);
+    }
+    parts[count++] = record;
+    if (count < 7) return {};
+    const bool hasMessage = count == 8 && parts[6].isEmpty();
     return LogRecord{parts[0], parts[1], parts[2], parts[3], parts[4], parts[5], parts[6], hasMessage ? parts[7] : QByteArrayView(), hasMessage};
 }
 
