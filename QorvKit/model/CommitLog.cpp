@@ -4,6 +4,7 @@
 #include "git/history/Changes.h"
 #include "git/history/Log.h"
 #include "platform/tasks/quietly.h"
+#include "platform/tasks/until.h"
 #include "platform/text/shown.h"
 
 #include <algorithm>
@@ -221,13 +222,14 @@ Task<> CommitLog::loadAuthors() {
     if (!isSame || hasNewCommits) {
         authorsOf = {revisions, tip};
         if (!isSame) authors.set(latestAuthors(commits.peek()));
+        isReadingAuthors.set(true);
         readingAuthors.replace([this, revisions]() -> Task<> {
             me.set(co_await background([repo = repo] { return Git::identity(repo); }));
             authors.set(co_await background([revisions, repo = repo] { return Git::authors(revisions, repo); }));
+            isReadingAuthors.set(false);
         });
     }
-    const double patience = seconds() + 0.4;
-    while (readingAuthors.running() && seconds() < patience) co_await sleepFor(10ms);
+    co_await until([this] { return !*isReadingAuthors; }, 400ms);
 }
 
 // ---------------------------------------------------------------------------------------------------- The selection

@@ -112,6 +112,7 @@ class CommitLog {
     Timer idle;
 
     TaskSlot readingAuthors;
+    Observed<bool> isReadingAuthors = false;
     struct History {
         QStringList revisions;
         QString tip;                               // its latest commit

@@ -2,6 +2,7 @@
 
 #include "platform/processes/helpers.h"
 #include "platform/tasks/tasks.h"
+#include "platform/tasks/until.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/SSHConnection.h"
@@ -112,10 +113,11 @@ std::optional<RepositoryWork::Hold> RepositoryWork::tryEnter(const QList<Locatio
 }
 
 std::shared_ptr<void> RepositoryWork::keepStill() {
-    stillHolds++;
+    stillHolds.set(stillHolds.peek() + 1);
     stillTimes++;
     return atLast([this] {
-        if (--stillHolds == 0) moved().post(*this);
+        stillHolds.set(stillHolds.peek() - 1);
+        if (!isStill()) moved().post(*this);
     });
 }
 
@@ -141,7 +143,7 @@ std::shared_ptr<process::Helpers> RepositoryWork::watchHelpers() {
 }
 
 Task<> RepositoryWork::movesAgain() const {
-    while (isStill()) co_await sleepFor(std::chrono::milliseconds(10));
+    return until([this] { return *stillHolds == 0; });
 }
 
 Signal<const RepositoryWork&>& RepositoryWork::moved() {

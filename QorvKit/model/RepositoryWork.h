@@ -68,7 +68,7 @@ class RepositoryWork {
 
     // Until the last copy goes. Held around the engine's call alone: whoever waits inside for a refresh waits for ever.
     [[nodiscard]] std::shared_ptr<void> keepStill();
-    bool isStill() const { return stillHolds > 0; }
+    bool isStill() const { return stillHolds.peek() > 0; }
     QString whatKeepsStill() const;                // "Checking out topic…"
     // Hooks and filters of a change can be stopped as long as the last copy lives. For a `HelperScope`.
     std::shared_ptr<process::Helpers> watchHelpers();
@@ -94,7 +94,8 @@ class RepositoryWork {
     Job running;                                   // the activity
     std::shared_ptr<std::atomic<bool>> stopOfCommit, endOfCommit;
     Timer slowCommit;
-    int stillHolds = 0, stillTimes = 0, questions = 0;
+    Observed<int> stillHolds = 0;
+    int stillTimes = 0, questions = 0;
     std::weak_ptr<process::Helpers> helpers;
     Timer helperWatch;
 };

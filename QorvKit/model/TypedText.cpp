@@ -12,6 +12,7 @@
 #include "platform/files/paths.h"
 #include "platform/files/trash.h"
 #include "platform/input/keys.h"
+#include "platform/tasks/until.h"
 #include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -88,8 +89,8 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
 
 // What the window leaves behind belongs to the others.
 TypedText::~TypedText() {
-    QList<std::shared_ptr<EditorSession>> rest = sent;
-    for (const auto& text : sent) text->revertToConfirmed();
+    QList<std::shared_ptr<EditorSession>> rest = sent.peek();
+    for (const auto& text : sent.peek()) text->revertToConfirmed();
     if (session && session->isDirty()) rest.append(session);
     for (const auto& text : rest) UnsavedTexts::all().leave(text);
 }
@@ -119,7 +120,7 @@ void TypedText::updateDirty() {
 }
 
 void TypedText::noteState(const std::shared_ptr<EditorSession>& text) const {
-    text->isDirty() || sent.contains(text) ? UnsavedTexts::all().keep(text) : UnsavedTexts::all().settle(text);
+    text->isDirty() || sent.peek().contains(text) ? UnsavedTexts::all().keep(text) : UnsavedTexts::all().settle(text);
 }
 
 // Whoever types without a pause is saved now and then too: no power cut should cost minutes.
@@ -158,7 +159,7 @@ TextState TypedText::saveUnasked() {
         if (written == Written::Yes) break;
     }
     updateDirty();
-    return sent.contains(session) ? TextState::onItsWay : TextState::saved;
+    return sent.peek().contains(session) ? TextState::onItsWay : TextState::saved;
 }
 
 Task<bool> TypedText::saveAndWait() {
@@ -169,7 +170,7 @@ Task<bool> TypedText::saveAndWait() {
         co_await sleepFor(std::chrono::milliseconds(50));
     }
     const int refusedBefore = refusals;
-    while (isOnItsWay()) co_await sleepFor(std::chrono::milliseconds(10));
+    co_await until([this] { return !isOnItsWay(); });
     co_return refusals == refusedBefore;           // else the user has heard why
 }
 
@@ -241,12 +242,12 @@ void TypedText::send(const std::shared_ptr<EditorSession>& text, TextWrite& writ
     const auto expected = HostFiles::Expected::checksum(text->disk.checksum, text->disk.bytes);
     text->markSaved(outcome.digest, write.version);
     const int number = ++text->remoteWritesSent;
-    sent.append(text);
+    sent.modify([&](auto& all) { all.append(text); });
 
     auto writes = HostFiles::startWriteInPlace(outcome.digest.bytes, text->root.child(text->path), expected);
     spawn(viewer.weak_from_this(), [=, this, digest = outcome.digest, writes = std::move(writes)]() mutable -> Task<> {
         const HostFiles::WriteOutcome answer = co_await std::move(writes);
-        sent.removeOne(text);
+        sent.modify([&](auto& all) { all.removeOne(text); });
         if (answer.kind == HostFiles::WriteOutcome::Kind::written) {
             text->confirmed = digest;
             text->waitsForHost = false;
@@ -483,7 +484,7 @@ QList<TypedText::Missing> TypedText::missing() const {
     const auto stateOf = [](const EditorSession& text) { return mustWait(text) ? TextState::waits : TextState::refused; };
     for (const auto& text : UnsavedTexts::all().left) add(text, stateOf(*text));
     if (session && session->isDirty()) add(session, stateOf(*session));
-    for (const auto& text : sent) add(text, TextState::onItsWay);
+    for (const auto& text : sent.peek()) add(text, TextState::onItsWay);
     return all;
 }
 

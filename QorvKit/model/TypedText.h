@@ -64,7 +64,7 @@ class TypedText final {
     QList<Missing> missing() const;                // each file once, those left in other windows too; whoever quits or commits asks
     bool isMissing(const Location& root, const QString& path) const;     // a text that was left; the shown one is saved by asking
     std::optional<QStringList> lastText(const Location& root, const QString& path) const;         // none: nobody has typed there
-    bool isOnItsWay() const { return !sent.isEmpty(); }    // any text, to a host that has not answered yet
+    bool isOnItsWay() const { return !sent->isEmpty(); }   // any text, to a host that has not answered yet
 
     // ---- For the viewer ----
 
@@ -117,7 +117,7 @@ class TypedText final {
     ViewerModel& viewer;
     std::shared_ptr<EditorSession> session;        // of the shown text; none: it can't be edited
     std::shared_ptr<TextWrite> writing;            // its text, on its way
-    QList<std::shared_ptr<EditorSession>> sent;    // once for each write that its host has not answered
+    Observed<QList<std::shared_ptr<EditorSession>>> sent;      // once for each write that its host has not answered
     int refusals = 0;                              // by hosts; grows
     bool meetsHalfAText = false;                   // the last save has: another program was just writing the file
 

@@ -8,6 +8,7 @@
 #include "model/RememberedChanges.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
+#include "platform/tasks/until.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/Staging.h"
@@ -23,7 +24,7 @@ void toggleHunkInclusion(AppStore& store, int hunk) {
     const auto& document = store.viewer->document.peek();
     if (store.viewer->isLoading.peek() && store.viewer->shown.peek() == store.viewer->request.peek() && document && document->isText()) {
         spawn(store.shared_from_this(), [&store, hunk, then = RememberedChanges(*store.viewer)]() -> Task<> {
-            while (store.viewer->isLoading.peek()) co_await sleepFor(std::chrono::milliseconds(10));
+            co_await until([&store] { return !*store.viewer->isLoading; });
             const auto now = then.hunk(hunk, *store.viewer);
             now ? toggleHunkInclusion(store, *now) : store.showToast(say("That change is no longer there · Nothing was done", "这一处变更已经不在了 · 未做任何操作"));
         });

@@ -7,6 +7,7 @@
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/tasks.h"
+#include "platform/tasks/until.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/committing/Committing.h"
@@ -102,7 +103,7 @@ void look(AppStore& store, std::shared_ptr<Project> project, const Changes& left
                             Committing::undoButton(store, project, *made));
         }
         if (lost.isEmpty()) co_return;
-        while (store.dialog.peek()) co_await sleepFor(std::chrono::milliseconds(200));       // why there is no commit
+        co_await until([&store] { return !*store.dialog; });         // why there is no commit
         tellLost(store, lost);
     });
 }

@@ -1,7 +1,6 @@
 #include "store/terminals/RunningPrograms.h"
 
-#include "platform/tasks/tasks.h"
-#include "platform/tasks/timers.h"
+#include "platform/tasks/until.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
 #include "store/sync/Activity.h"
@@ -18,7 +17,7 @@ namespace {
 
 using Running = TerminalSession::Running;
 
-constexpr double patience = 1;                     // seconds
+constexpr auto patience = 1s;
 
 // The shells of one host. Its answer may come when nobody waits for it any more.
 struct Asked {
@@ -41,15 +40,15 @@ Task<QList<std::shared_ptr<Asked>>> askHosts(TerminalTabs tabs) {
         if (!asked) asked = std::make_shared<Asked>(Asked{.host = host, .shells = {}});
         asked->shells.append(*tab->shellOnHost());
     }
+    const auto unanswered = std::make_shared<Observed<qsizetype>>(hosts.size());
     for (const auto& asked : hosts) {
-        asked->asking = spawn([asked]() -> Task<> {
+        asked->asking = spawn([asked, unanswered]() -> Task<> {
+            const ScopeGuard ended([unanswered] { unanswered->set(unanswered->peek() - 1); });
             const auto found = co_await Activity::attempt([shells = asked->shells, host = asked->host] { return shellsAtPrompt(shells, host); });
             if (found) asked->atPrompt = *found;
         });
     }
-    const double limit = seconds() + patience;
-    const auto isAsking = [](const auto& asked) { return asked->asking.running(); };
-    while (seconds() < limit && std::ranges::any_of(hosts, isAsking)) co_await sleepFor(10ms);
+    co_await until([unanswered] { return **unanswered == 0; }, patience);
     for (const auto& asked : hosts) asked->asking.cancel();
     co_return hosts.values();
 }
