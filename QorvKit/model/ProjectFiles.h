@@ -38,6 +38,7 @@ class ProjectFiles {
     bool showsIgnored = false;                     // copied from the preferences by the store
     std::optional<QStringList> lastListed;         // all files, as last listed
     bool isStale = true;
+    void markStale() { isStale = forceReload = true; }     // some may have come or gone that the status does not tell of
     void reload();                                 // may be called freely: does nothing when nothing has changed
     Task<std::shared_ptr<const Fuzzy::Candidates>> searchableFiles();    // those known before when they cannot be listed
     QList<TreeRow> rows() const;

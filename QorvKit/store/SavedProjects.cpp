@@ -95,8 +95,7 @@ void restoreProjects(AppStore& store) {
 
 static void readAgain(Project& project) {
     if (const auto host = project.url.sshTarget()) SSHConnection::connection(*host).clearFailure();        // a refused login, too
-    project.files.isStale = true;
-    project.files.forceReload = true;
+    project.files.markStale();
     project.following.refreshForUser();
 }
 

@@ -95,7 +95,7 @@ static std::optional<QString> longWork(const QList<Location>& repositories) {
 }
 
 // The way back from what Git did is an activity, and there is one at a time.
-static std::optional<QString> inTheWay(const UndoItem& item) {
+static std::optional<QString> whatPreventsUndo(const UndoItem& item) {
     if (!item.repository) return longWork(repositoriesOf(item));
     const auto& running = RepositoryWork::of(*item.repository)->activity.peek();
     return running ? std::optional(running->pleaseWait()) : longWork({*item.repository});
@@ -126,7 +126,7 @@ Task<bool> apply(AppStore& store, UndoableChange what) {
             if (done.record) {
                 item.summary = item.parts.isEmpty() ? done.summary : what.summary;
                 item.parts.append({*done.record, step.project->id, choices});
-                if (!isOfIndexOnly(*done.record)) step.project->files.isStale = step.project->files.forceReload = true;
+                if (!isOfIndexOnly(*done.record)) step.project->files.markStale();
             }
         } catch (const Error& error) {
             problem = error;
@@ -230,7 +230,7 @@ void undo(AppStore& store, const QUuid& id) {
     if (found == store.undoStack.end()) return;
     const UndoItem item = *found;
     // The button stays: some items last no longer than it.
-    if (const auto reason = inTheWay(item)) return store.showToast(*reason, undoButton(store, id));
+    if (const auto reason = whatPreventsUndo(item)) return store.showToast(*reason, undoButton(store, id));
     if (store.toastAction.peek() && store.toastAction.peek()->undoes == id) store.dismissToast();
     if (item.takeBack) {
         if (item.takeBack()) store.undoStack.removeIf([&](const UndoItem& other) { return other.id == id; });
@@ -308,7 +308,7 @@ static void noteRestored(AppStore& store, const UndoItem::Part& part, const Work
     }
     auto* changed = store.project(part.projectID);
     if (!changed) return;
-    changed->files.isStale = changed->files.forceReload = true;
+    changed->files.markStale();
     changed->following.refresh();
     const QStringList files = outcome.restored.keys();
     if (files.isEmpty() || part.choices == CommitChoices() || isOfIndexOnly(part.record)) return;      // a tick that was taken back is none

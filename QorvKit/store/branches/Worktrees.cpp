@@ -113,7 +113,7 @@ void showNew(AppStore& store, Project& project, const QString& folder) {
     const auto listed = std::ranges::find(all, Location::folder(folder).projectKey(), &Project::key);
     if (listed != all.end()) return Viewing::select(store, **listed);
     store.awaitedSelection = folder;
-    Activity::refresh(store, main);
+    Activity::refresh(main);
 }
 
 void create(AppStore& store, Project& project, const Chosen& wanted, const QString& folder) {

@@ -5,9 +5,7 @@
 #include "git/committing/IndexEntries.h"
 #include "git/committing/Staging.h"
 #include "model/ChangeList.h"
-#include "model/CommitLog.h"
 #include "model/Following.h"
-#include "model/ProjectFiles.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
@@ -43,11 +41,6 @@ QString report(const CommitResult& commit, int inPart) {
     const QString before = commit.amended->left(7);
     if (commit.fileCount == 0) return fill(say("Amended %1 · now %2", "已修改 %1 · 现为 %2"), before, hash);
     return fill(say("Amended %1 with %2 · now %3", "已修改 %1，加入 %2 · 现为 %3"), before, what, hash);
-}
-
-void refreshAfterCommit(Project& project) {
-    project.files.isStale = project.files.forceReload = project.log.isStale = true;
-    project.following.refresh();
 }
 
 // Another program kept the index locked after Git had made the commit.
@@ -114,7 +107,7 @@ Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString 
     Undo::dropStagingUndo(store, *project);
     project->forgetChoices(files.all);
     project->messageBox.committed(message, commit.hash);
-    refreshAfterCommit(*project);
+    Activity::refresh(*project);
     co_return Made{commit};
 }
 
@@ -291,7 +284,7 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     if (!isStaging) project->forgetChoices(files.all);
     if (project->messageBox.amends() && !amended) project->messageBox.end();     // one of a group, after which the amended one is not the last
     else project->messageBox.committed(message, commit.hash);
-    refreshAfterCommit(*project);
+    Activity::refresh(*project);
     if (!commit.outdated.isEmpty()) reportOutdatedIndex(store, commit.outdated, *project);
     co_return Made{commit, isStaging ? 0 : int(files.inPart.size())};
 }
@@ -316,7 +309,7 @@ Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResu
     } else if (project->messageBox.amends()) {
         project->messageBox.end();
     }
-    refreshAfterCommit(*project);
+    Activity::refresh(*project);
     co_await project->following.upToDate();                  // only then the list has the files again
     project->restoreChoices(wish.choices, wish.files + wish.choices.leftOut.keys() + wish.choices.ticks.keys());
     co_return message;

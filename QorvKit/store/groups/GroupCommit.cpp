@@ -38,7 +38,7 @@ struct Outcome {
     }
 };
 
-std::optional<QString> inTheWay(const Project& project) {
+std::optional<QString> whatPreventsCommit(const Project& project) {
     if (const auto& operation = project.status.peek().operation)
         return fill(say("A %1 is in progress. Finish it there first.", "正在进行%1，请先在那里完成。"), operationName(*operation));
     return operationInTheWay(project);
@@ -63,10 +63,10 @@ void setMessage(const QString& folder, const QString& message, AppStore& store) 
 Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString message, std::shared_ptr<Outcome> outcome) {
     const auto alone = co_await RepositoryWork::enter({project->url});
     const auto committing = project->work->beginCommit();
-    if (project->isTicking() || inTheWay(*project) || nothingToCommit(*project)) co_await project->following.upToDate();
+    if (project->isTicking() || whatPreventsCommit(*project) || nothingToCommit(*project)) co_await project->following.upToDate();
     if (nothingToCommit(*project)) co_return;
     std::optional<Error> problem;
-    if (const auto reason = inTheWay(*project)) problem = Error{*reason};
+    if (const auto reason = whatPreventsCommit(*project)) problem = Error{*reason};
     try {
         if (!problem) outcome->made.append({project, (co_await Committing::make(store, project, message)).commit});
     } catch (const Committing::Stopped& stopped) {

@@ -26,7 +26,7 @@ bool run(AppStore& store, Project& project, const QString& title, Stop stop, std
     const auto owner = store.shared_from_this();
     const ErrandScope part(errand(project, title));
     return project.work->run(title, stop == Stop::offered, owner, [&store, weak = store.weak_from_this(), kept = project.shared_from_this(), body = std::move(body)]() -> Task<> {
-        const auto ended = guard(store.shared_from_this(), [&store, kept] { refresh(store, *kept); });
+        const auto ended = guard(store.shared_from_this(), [kept] { refresh(*kept); });
         try {
             co_await body(kept);
         } catch (const Cancelled&) {
@@ -40,7 +40,7 @@ Errand errand(const Project& project, const QString& title) {
     return Errand::current().about({project.url.projectKey(), title + ' ' + project.status.peek().branch.value_or(QString())});
 }
 
-std::optional<QString> inTheWay(const Project& project) {
+std::optional<QString> whatPreventsChange(const Project& project) {
     if (const auto& operation = project.status.peek().operation) {
         return fill(say("Finish or abort the %1 first", "请先完成或中止当前的%1"), operationName(*operation));
     }
@@ -50,15 +50,16 @@ std::optional<QString> inTheWay(const Project& project) {
 }
 
 bool canChange(AppStore& store, Project& project) {
-    if (const auto reason = inTheWay(project)) {
+    if (const auto reason = whatPreventsChange(project)) {
         store.showToast(*reason);
         return false;
     }
     return store.viewer->typed->save() != TextState::refused;
 }
 
-void refresh(AppStore&, Project& project) {
-    project.files.isStale = project.files.forceReload = project.log.isStale = true;
+void refresh(Project& project) {
+    project.files.markStale();
+    project.log.isStale = true;
     project.following.refresh();
 }
 

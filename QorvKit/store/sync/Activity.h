@@ -46,7 +46,7 @@ Errand errand(const Project&, const QString& title);
 
 // The guard of all that changes files or HEAD. False: the user has been told why not now, or the edits could not be saved.
 bool canChange(AppStore&, Project&);
-std::optional<QString> inTheWay(const Project&);             // "Finish or abort the rebase first", or what runs
+std::optional<QString> whatPreventsChange(const Project&);   // "Finish or abort the rebase first", or what runs
 
 // On a worker. A stop passes through as `Cancelled`.
 template <class F>
@@ -85,7 +85,7 @@ Task<Ended<std::invoke_result_t<F&>>> change(Project& project, F engine) {
     return shielded(changeAlone(project.shared_from_this(), std::move(engine)));
 }
 
-void refresh(AppStore&, Project&);                           // after anything that Git may have changed
+void refresh(Project&);                                      // after anything that Git may have changed
 
 // What the user can do about a failed login.
 std::optional<QString> advice(const Error&);
