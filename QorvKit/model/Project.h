@@ -19,18 +19,14 @@
 #include "platform/tasks/observe.h"
 #include "platform/tasks/tasks.h"
 
-#include <QHash>
 #include <QImage>
 #include <QSet>
 #include <QUuid>
-
-#include <limits>
 
 namespace qorv {
 
 class ChangeList;
 class CommitLog;
-class CommitsElsewhere;
 class Following;
 class ProjectFiles;
 class KeptChoices;

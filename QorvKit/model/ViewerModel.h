@@ -21,7 +21,6 @@
 #include "view/focustoken.h"
 
 #include <QPointer>
-#include <QStringList>
 
 #include <functional>
 #include <memory>

@@ -91,7 +91,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // ---- The window ----
 
     QPointer<Window> window;
-    Observed<bool> sidebarVisible, listVisible, viewerVisible;           // as the user wants them; see `visibleRegions`
+    Observed<bool> sidebarVisible, listVisible, viewerVisible;           // as the user wants them; see `Regions::visibleRegions`
     std::optional<QSet<Region>> panelsBeforeMaximize;
     Observed<bool> isFullScreen = false;
     Observed<double> titlebarHeight = 38;
@@ -131,7 +131,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     std::function<void(const QString& folder)> onOpenFolderWindow;       // in a window of its own; tells when there is no repository
     Action onRestart;                              // of the whole program, after the questions that quitting asks
 
-    // ---- AppStore.cpp: the window's life ----
+    // ---- The window's life ----
 
     void start();                                  // once, when the window is there
     bool isWriting() const;                        // files or a repository are being changed: whoever quits waits for it
@@ -142,7 +142,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     Project* selectedProject() const;
     Project* project(const QUuid& id) const;
 
-    // ---- Popups.cpp: toasts, popups and requests for the keyboard ----
+    // ---- Toasts, popups and requests for the keyboard ----
 
     void showToast(const QString& message, std::optional<ToastAction> action = {});
     void showWarning(const QString& message);
@@ -156,7 +156,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void focusTree();
     std::optional<QString> focusedListID() const;  // the name of the list with the keyboard
 
-    // ---- Dialogs.cpp ----
+    // ---- Dialogs ----
 
     void presentDialog(DialogRequest);             // at once, or at the foot of the window when its user has gone on: `LateDialogs`
     void answerDialog(bool confirm, const std::optional<QString>& text = {}, const std::optional<QString>& secondText = {});
@@ -169,7 +169,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
    private:
     explicit AppStore(std::optional<SingleRepository> single);
 
-    // AppStore.cpp
     void wireViewer();
     void focusShownList();
     void saveRegionVisibility();
@@ -177,7 +176,6 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void sampleMemory(double smallestStep = 0.5);
     void openSingleRepository();
 
-    // Popups.cpp, Dialogs.cpp
     void putUpToast(const QString& message, std::optional<ToastAction> action);
     void hideToast(double seconds);
     void restoreResponder();

@@ -17,8 +17,6 @@
 
 #include <memory>
 
-class QWidget;
-
 namespace qorv {
 
 class AppStore;

@@ -7,7 +7,6 @@
 #include <QString>
 #include <QUuid>
 
-#include <optional>
 #include <variant>
 
 namespace qorv {

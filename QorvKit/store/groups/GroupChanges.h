@@ -10,7 +10,6 @@
 namespace qorv {
 
 class AppStore;
-struct InputEvent;
 
 namespace Groups {
 

@@ -1,6 +1,7 @@
 #include "store/search/QuickOpenModel.h"
 
 #include "git/branches/Stash.h"
+#include "model/Fuzzy.h"
 #include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/ViewerModel.h"

@@ -6,7 +6,6 @@
 #include "git/branches/GitRef.h"
 #include "git/branches/StashEntry.h"
 #include "git/status/FileChange.h"
-#include "model/Fuzzy.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/taskslot.h"
 #include "platform/text/linenumber.h"

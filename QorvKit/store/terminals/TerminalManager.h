@@ -17,7 +17,6 @@
 #include <QImage>
 #include <QUuid>
 
-#include <functional>
 #include <memory>
 #include <optional>
 

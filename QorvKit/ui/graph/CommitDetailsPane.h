@@ -7,7 +7,6 @@
 namespace qorv {
 
 class AppStore;
-class CommitLog;
 struct Commit;
 struct CommitDetails;
 
