@@ -5,7 +5,6 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/tasks.h"
-#include "platform/text/language.h"
 #include "settings/ProjectSettings.h"
 #include "store/AddingProjects.h"
 #include "store/AppStore.h"

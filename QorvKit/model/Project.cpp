@@ -2,7 +2,6 @@
 
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
-#include "model/CommitsElsewhere.h"
 #include "model/Following.h"
 #include "model/KeptChoices.h"
 #include "model/ProjectFiles.h"

@@ -7,7 +7,6 @@
 #include "model/Following.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
-#include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/Undo.h"

@@ -7,7 +7,6 @@
 #include "settings/ToolSettings.h"
 #include "store/assistant/AICommand.h"
 #include "store/assistant/Prompts.h"
-#include "store/assistant/Questions.h"
 #include "store/assistant/Review.h"
 #include "store/committing/Committing.h"
 #include "store/terminals_fixture.h"

@@ -6,7 +6,6 @@
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
-#include "platform/files/paths.h"
 #include "store/ChangeTargets.h"
 #include "store/Staging.h"
 #include "store/Undo.h"

@@ -4,7 +4,6 @@
 #include "git/WorkingTree.h"
 #include "git/committing/FileVersions.h"
 #include "git/committing/IndexEntries.h"
-#include "git/committing/Staging.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"

@@ -9,7 +9,6 @@
 #include "platform/tasks/briefly.h"
 #include "platform/tasks/timers.h"
 #include "platform/testing/fakes.h"
-#include "platform/text/numbers.h"
 #include "platform/text/text.h"
 
 #include <QAction>

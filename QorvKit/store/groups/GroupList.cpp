@@ -1,7 +1,6 @@
 #include "store/groups/GroupList.h"
 
 #include "model/RowIds.h"
-#include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
