@@ -132,6 +132,7 @@ void CommitStream::readHitsOfHost(int count) {
 
 // A record ends with a NUL. The name of a file comes after that, so that only the next record ends one with a name.
 void CommitStream::take(bool isEnd) {
+    if (pending.isEmpty()) return;                 // where Qt 6.8 finds the byte behind its end
     const QByteArrayView whole = QByteArrayView(pending).first(pending.lastIndexOf('\0') + 1);
     std::vector<QByteArrayView> found = logRecords(whole);
     qsizetype used = whole.size();
