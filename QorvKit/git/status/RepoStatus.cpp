@@ -136,7 +136,7 @@ RepoStatus statusOnHost(const QStringList& command, const Location& repo) {
     checkStop();
     QByteArrayView printed = reply.output;
     const auto takeLast = [&printed] {
-        const qsizetype end = printed.lastIndexOf('\0');
+        const qsizetype end = printed.isEmpty() ? -1 : printed.lastIndexOf('\0');     // Qt 6.8 finds the byte behind an empty view
         const QByteArrayView last = printed.sliced(end + 1);
         printed.truncate(qMax<qsizetype>(end, 0));
         return last;
