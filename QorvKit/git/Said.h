@@ -31,6 +31,7 @@ enum class Said {
     pushRejected,
     remoteHasMore,
     remoteHasMoved,                                // since it was last seen
+    submodulesNotPushed,
 };
 
 inline constexpr std::pair<Said, const char*> phrases[] = {
@@ -64,6 +65,7 @@ inline constexpr std::pair<Said, const char*> phrases[] = {
     {Said::remoteHasMore, "non-fast-forward"},
     {Said::remoteHasMore, "fetch first"},
     {Said::remoteHasMoved, "stale info"},
+    {Said::submodulesNotPushed, "failed to push all needed submodules"},
 };
 
 inline bool says(const QString& message, Said what) {

@@ -314,6 +314,23 @@ TEST_F(Syncing, PushesExactlyWhatWasSaid) {
     EXPECT_FALSE(Git::isRejectedPush("! [remote rejected] main -> main (hook declined)"));
 }
 
+TEST_F(Syncing, TellsASubmodulesRejectionFromItsOwn) {
+    test::Repository library, server;
+    server.git({"config", "core.bare", "true"});
+    library.commit("One", "a", "1\n");
+    library.git({"push", "--quiet", server.path(), "HEAD:refs/heads/main"});
+    mine.git({"-c", "protocol.file.allow=always", "submodule", "--quiet", "add", server.path(), "library"});
+    mine.git({"commit", "--quiet", "--message", "Library"});
+    library.commit("Theirs", "b", "1\n");
+    library.git({"push", "--quiet", server.path(), "HEAD:refs/heads/main"});
+    mine.git({"-C", "library", "commit", "--quiet", "--allow-empty", "--message", "Mine"});
+    mine.git({"commit", "--quiet", "--all", "--message", "Newer library"});
+    mine.git({"config", "push.recurseSubmodules", "on-demand"});
+    const QString rejected = refusal([&] { Git::push("main", {"origin", "refs/heads/main"}, false, here); });
+    EXPECT_TRUE(rejected.contains("[rejected]")) << qPrintable(rejected);
+    EXPECT_FALSE(Git::isRejectedPush(rejected));
+}
+
 TEST_F(Syncing, ForcesOnlyWhatTheUserHasSeen) {
     const test::Host host;
     const Location there = host.location(mine.path());

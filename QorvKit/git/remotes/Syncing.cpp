@@ -231,6 +231,7 @@ std::optional<PushedInPart> push(const QString& branch, const PushTarget& target
 }
 
 bool isRejectedPush(const QString& message) {
+    if (says(message, Said::submodulesNotPushed)) return false;          // theirs were rejected, and this one was not sent
     return says(message, Said::pushRejected) && says(message, Said::remoteHasMore);
 }
 
