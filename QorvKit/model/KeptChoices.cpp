@@ -55,22 +55,26 @@ CommitChoices readFrom(const QByteArray& bytes) {
 struct KeptChoices::File {
     CommitChoices read() const {
         constexpr qint64 limit = 64 << 20;
-        return readFrom(files::read(path, limit).bytes);
+        return readFrom(files::read(path(), limit).bytes);
     }
     // Older choices than those in the file are not written any more.
     void write(const CommitChoices& choices, quint64 version) {
         std::lock_guard lock(mutex);
         if (version <= lastWritten) return;
+        const QString place = path();
         if (choices.isEmpty()) {
-            files::removeItem(path);
+            files::removeItem(place);
         } else {
-            files::makeFolders(parentPath(path), 0700);
-            files::writeAtomic(path, written(choices), 0600);
+            files::makeFolders(parentPath(place), 0700);
+            files::writeAtomic(place, written(choices), 0600);
         }
         lastWritten = version;
     }
 
-    const QString path;
+    // Asks the disk, for which the first window with its hundreds of repositories must not wait.
+    QString path() const { return join(join(dataFolder(), "LeftOut"), sha256(pathToBytes(key)).first(32)); }
+
+    const QString key;                             // of the repository
     std::mutex mutex;
     quint64 lastWritten = 0;
     bool isFailing = false;                        // a full disk is told once, not with every tick
@@ -87,7 +91,7 @@ std::shared_ptr<KeptChoices> KeptChoices::of(const Location& repository) {
     return kept;
 }
 
-KeptChoices::KeptChoices(const QString& key) : file(new File{join(join(dataFolder(), "LeftOut"), sha256(pathToBytes(key)).first(32)), {}}) {}
+KeptChoices::KeptChoices(const QString& key) : file(new File{key, {}}) {}
 
 Signal<const QString&>& KeptChoices::problems() {
     static Signal<const QString&> signal;
