@@ -102,12 +102,12 @@ static void followText(const QString& from, const QString& to, Project& project,
 
 void followTypedTexts(Project& project, AppStore& store) {
     Following::Renamed now{project.status.peek().headOID, {}};
-    QHash<QString, FileChange::Kind> changed;
-    for (const FileChange& change : project.allChanges()) {
-        changed.insert(change.path, change.kind);
+    for (const FileChange& change : project.allChanges())
         if (change.oldPath) now.names.insert(*change.oldPath, change.path);
-    }
     const auto before = std::exchange(project.following.renamed, now);
+    if (now.names.isEmpty() && before.names.isEmpty()) return;     // the rest takes longer than a frame for many changes
+    QHash<QString, FileChange::Kind> changed;
+    for (const FileChange& change : project.allChanges()) changed.insert(change.path, change.kind);
     const auto follow = [&](const QString& from, const QString& to) {
         const bool isGone = from != to && !changed.contains(from);
         if (isGone && store.viewer->typed->lastText(project.url, from)) followText(from, to, project, store);
