@@ -104,7 +104,9 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, 
     pendingLine = line;
     isLoading.set(true);
     const EditLimits limits = EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()));
-    loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition = keepPosition || isMoved]() -> Task<> {
+    const auto savedBefore = editor ? std::optional(editor->savedVersion) : std::nullopt;
+    loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition = keepPosition || isMoved,
+                                        typedIn = editor, savedBefore]() -> Task<> {
         const Loaded loaded = co_await background([next, limits] {
             const double start = seconds();
             // Taken first: whatever changes the file while it is read makes the next check look again.
@@ -122,6 +124,8 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, 
             loaded.document->loadMilliseconds = (seconds() - start) * 1000;
             return loaded;
         });
+        // It may have been read before what was typed meanwhile was saved, and would take that for deleted.
+        if (typedIn && typedIn == editor && isShown(*editor) && editor->savedVersion != savedBefore) co_return reload();
         signature = signatureOf(loaded.stamp, base);
         loadedStamp = base;
         conflict.set(loaded.conflict);

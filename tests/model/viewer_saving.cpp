@@ -361,6 +361,21 @@ TEST_F(Saving, LosesNothingWhileAFileLoads) {
     EXPECT_EQ(repo.read("a.txt"), "typed one\n");
 }
 
+// It was read before that, but the answer comes after it.
+TEST_F(Saving, TakesNothingForDeletedThatWasSavedWhileTheFileLoaded) {
+    repo.commit("first", "a.txt", "one\n");
+    show(change("a.txt"));
+    viewer->open(change("a.txt"), {}, true);
+    ASSERT_TRUE(test::waitFor([] { return backgroundCalls() > 0; }));
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    type("typed ", 0);
+    EXPECT_TRUE(save());
+    settle();
+    EXPECT_EQ(text(), "typed one");
+    canvas->undo();
+    EXPECT_EQ(text(), "one");
+}
+
 TEST_F(Saving, KeepsKeysForTheFileThatTheyAreMeantFor) {
     repo.commit("first", "a.txt", "one\n");
     repo.commit("second", "b.txt", "two\n");
