@@ -74,6 +74,15 @@ TEST_F(PreferencesFile, KeepsWhatAnotherCopyOfTheProgramHasWritten) {
     mine.set("width", 2);
     mine.flush();
     EXPECT_EQ(saved(), (QJsonObject{{"projects", QJsonArray{"a", "b"}}, {"width", 2}}));
+
+    // Neither has heard of what the other has added to its list since.
+    mine.set("projects", QJsonArray{"a", "c"});
+    mine.flush();
+    theirs.set("projects", QJsonArray{"b", "d"});
+    theirs.flush();
+    mine.set("projects", QJsonArray{"c", "a", "e"});
+    mine.flush();
+    EXPECT_EQ(saved()["projects"].toArray(), (QJsonArray{"c", "e", "b", "d"}));
 }
 
 TEST_F(PreferencesFile, IsPrivateAndWrittenAtTheEnd) {

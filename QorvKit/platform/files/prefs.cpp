@@ -11,6 +11,7 @@
 #include "platform/text/text.h"
 
 #include <QCoreApplication>
+#include <QJsonArray>
 
 #include <mutex>
 #include <thread>
@@ -23,6 +24,39 @@ namespace qorv {
 using namespace std::chrono_literals;
 
 // Workers write it, and at the end the main thread.
+namespace {
+
+QJsonValue merged(const QJsonValue& before, const QJsonValue& ours, const QJsonValue& theirs);
+
+QJsonObject merged(const QJsonObject& before, const QJsonObject& ours, const QJsonObject& theirs) {
+    QJsonObject all = theirs;
+    for (const QString& key : before.keys())
+        if (!ours.contains(key)) all.remove(key);
+    for (const QString& key : ours.keys())
+        if (ours[key] != before[key]) all[key] = merged(before[key], ours[key], theirs[key]);
+    return all;
+}
+
+// In our order, then what they have added.
+QJsonArray merged(const QJsonArray& before, const QJsonArray& ours, const QJsonArray& theirs) {
+    QJsonArray all;
+    for (const QJsonValue& element : ours)
+        if (theirs.contains(element) || !before.contains(element)) all.append(element);
+    for (const QJsonValue& element : theirs)
+        if (!ours.contains(element) && !before.contains(element)) all.append(element);
+    return all;
+}
+
+// Two who have changed the same: lists and groups keep what each has added, of anything else ours stands.
+QJsonValue merged(const QJsonValue& before, const QJsonValue& ours, const QJsonValue& theirs) {
+    const bool isMeasure = ours.isArray() && ours[0].isDouble();             // such as the frame of a window, which only makes sense as a whole
+    if (ours.isArray() && theirs.isArray() && !isMeasure) return merged(before.toArray(), ours.toArray(), theirs.toArray());
+    if (ours.isObject() && theirs.isObject()) return merged(before.toObject(), ours.toObject(), theirs.toObject());
+    return ours;
+}
+
+}  // namespace
+
 struct Preferences::File {
     explicit File(const QString& path) : path(path) {}
 
@@ -40,13 +74,7 @@ struct Preferences::File {
     // changed here is changed there.
     QJsonObject withThoseOfOthers(const QJsonObject& values) const {
         const auto there = readJson(files::read(path, mostBytes).bytes);
-        if (!there || !there->isObject()) return values;
-        QJsonObject all = there->toObject();
-        for (const QString& key : last.keys())
-            if (!values.contains(key)) all.remove(key);
-        for (const QString& key : values.keys())
-            if (values[key] != last[key]) all[key] = values[key];
-        return all;
+        return there && there->isObject() ? merged(last, values, there->toObject()) : values;
     }
 
     // None where the disk knows no locks, or when somebody holds it for ever.
