@@ -30,6 +30,7 @@ struct ChangedFilesTest : UiTest {
         store->settings.changes.flatList.set(false);
         store->projects.set({project});
         store->selectedProjectID.set(project->id);
+        project->choose({});                       // those of the test before
         project->hasLoaded.set(true);
     }
 
