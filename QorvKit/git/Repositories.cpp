@@ -20,18 +20,21 @@
 
 namespace qorv::Git {
 
+QString gitFolder(const QString& folder) {
+    const QString entry = join(folder, ".git");
+    const files::Contents link = files::read(entry, 64 * 1024);
+    if (link.state != files::ReadState::Read || !link.bytes.startsWith("gitdir: ")) return entry;
+    const QString path = dropLineEnd(pathFromBytes(link.bytes.sliced(8)));
+    return path.startsWith('/') ? path : join(folder, path);
+}
+
 namespace {
 
 bool hasGitEntry(const QString& folder) { return files::info(join(folder, ".git")).has_value(); }
 
 // As who works in worktrees alone keeps it: `proj/.bare` or `proj/.git` has the history, and each branch a folder beside it.
 bool isBareAt(const QString& folder) {
-    QString directory = join(folder, ".git");
-    const files::Contents link = files::read(directory, 64 * 1024);
-    if (link.state == files::ReadState::Read && link.bytes.startsWith("gitdir: ")) {
-        const QString path = dropLineEnd(pathFromBytes(link.bytes.sliced(8)));
-        directory = path.startsWith('/') ? path : join(folder, path);
-    }
+    const QString directory = gitFolder(folder);
     static const QRegularExpression bare(R"(^\s*bare\s*=\s*true)", QRegularExpression::MultilineOption | QRegularExpression::CaseInsensitiveOption);
     return std::ranges::any_of(std::array{"config", "config.worktree"}, [&](const char* name) {
         return QString::fromUtf8(files::read(join(directory, name), 1024 * 1024).bytes).contains(bare);

@@ -23,7 +23,7 @@ Following::~Following() = default;
 using namespace std::chrono_literals;
 
 void Following::refresh(double patience) {
-    if (project.needsAccess.peek() || project.isDormant || project.work->isStill()) return;      // when it moves again, there is one
+    if (project.needsAccess.peek() || project.isDormant || project.work->isStill()) return;  // when it moves again, there is one
     if (project.isRefreshing.peek()) {
         if (!hasBegunToRead) return;               // it will see all that there is
         refreshQueued = !project.url.isRemote() || seconds() - refreshBegan < patience;
@@ -96,7 +96,7 @@ Task<> Following::reload() {
 
     project.reloadStaleLog();
     if (project.comparison.peek() && !project.comparison.peek()->other) {
-        project.compareTask.queue(project.weak_from_this(), [this]() -> Task<> {         // where it takes long, refreshes must not keep it from ever ending
+        project.compareTask.queue(project.weak_from_this(), [this]() -> Task<> {  // where it takes long, refreshes must not keep it from ever ending
             project.loadComparison();
             co_return;
         });
@@ -108,8 +108,8 @@ Task<> Following::reload() {
 }
 
 Task<RepoStatus> Following::readStatus() {
-    if (watch && watch->lostRoot()) project.gitDirectory.reset();                // what is there now may be another repository
-    if (!project.url.isRemote()) co_await findGitDirectory();                    // a host's status does without: one way less
+    if (watch && watch->lostRoot()) project.gitDirectory.reset();        // what is there now may be another repository
+    if (!project.url.isRemote()) co_await findGitDirectory();            // a host's status does without: one way less
     const double begun = seconds();
     const bool split = project.changes.asked.peek().usesStagingArea;
     RepoStatus next = co_await background([=, repo = project.url, directory = project.gitDirectory, last = project.status.peek(), counts = lineCounts] {
@@ -129,7 +129,7 @@ Task<> Following::takeIn(RepoStatus next) {
     const bool isNew = co_await handOver(std::move(next));
     countLines();
     if (std::exchange(heardOfFiles, false) && (!isNew || (watch && watch->isDoubtful()))) learnIgnored();
-    if (isNew && project.url.isRemote()) project.files.isStale = true;                  // nobody watches its folder
+    if (isNew && project.url.isRemote()) project.files.isStale = true;   // nobody watches its folder
     // Here too, somebody may have committed before the watch stood.
     const bool isMissing = project.hasLoaded.peek() || (project.log.wasRead() && !project.log.place(project.status.peek().headOID.value_or(QString())));
     if (head() != lastHead && isMissing) markLogStale();
@@ -206,7 +206,7 @@ void Following::learnIgnored() {
     askedForIgnored = seconds();
     findingIgnored.queue(project.weak_from_this(), [this]() -> Task<> {
         auto ignored = co_await background([repo = project.url] { return ignoredBelow(repo); });
-        if (project.files.showsIgnored) ignored.files.clear();   // the tree tells of them
+        if (project.files.showsIgnored) ignored.files.clear();           // the tree tells of them
         if (!watch || !watch->leaveOut(ignored)) watch = std::make_unique<RepositoryWatch>(project.url.path(), ignored, teller());
         if (gitFolders && !gitWatch) gitWatch = std::make_unique<RepositoryWatch>(*gitFolders, teller());
         followIgnored();
@@ -257,7 +257,7 @@ void Following::startWatching() {
         return;
     }
     if (!commitsElsewhere && project.gitDirectory) commitsElsewhere = std::make_unique<CommitsElsewhere>(project.url, *project.gitDirectory);
-    if (!watch && !project.needsAccess.peek() && project.hasLoaded.peek()) learnIgnored();         // the first status does not wait for it
+    if (!watch && !project.needsAccess.peek() && project.hasLoaded.peek()) learnIgnored();  // the first status does not wait for it
 }
 
 void Following::stopWatching() {

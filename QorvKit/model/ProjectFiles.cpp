@@ -31,7 +31,7 @@ std::optional<QStringList> listed(QStringList (*list)(const Location&), const Lo
 
 void ProjectFiles::reload() {
     if (!project.hasLoaded.peek()) return;
-    if (reloading.running()) {                      // whose end tells what is still outdated: it may fail
+    if (reloading.running()) {                     // whose end tells what is still outdated: it may fail
         reloadQueued = true;
         return;
     }
@@ -66,7 +66,7 @@ Task<> ProjectFiles::reloadOnce() {
     if (files && ignored) {
         co_await rebuild(*files, *ignored);
     } else {
-        stamp.reset();                         // keep what is there, and try again at the next occasion
+        stamp.reset();                             // keep what is there, and try again at the next occasion
     }
     isLoading.set(false);
     if (isFirst && index && selectedID.peek()) revealToken.set(revealToken.peek() + 1);
@@ -106,7 +106,7 @@ void ProjectFiles::readOpenFolders() {
 }
 
 Task<std::shared_ptr<const Fuzzy::Candidates>> ProjectFiles::searchableFiles() {
-    const auto kept = project.shared_from_this();          // the task that asks may belong to somebody else
+    const auto kept = project.shared_from_this();  // the task that asks may belong to somebody else
     const std::optional<QStringList> files = co_await listFiles();
     co_return co_await searchable(files ? *files : lastListed.value_or(QStringList()));
 }
@@ -148,8 +148,8 @@ Task<std::optional<QStringList>> ProjectFiles::listFiles() {
 }
 
 QList<TreeRow> ProjectFiles::rows() const {
-    version.get();                             // stands for the index, which changes as a whole
-    project.status.get();                                  // not the list: a letter of its filter changes nothing here
+    version.get();                                 // stands for the index, which changes as a whole
+    project.status.get();                          // not the list: a letter of its filter changes nothing here
     if (!index) return {};
     const TreeChanges& marked = *project.changes.shown.peek().inTree;
     if (trimBlanks(*filter).isEmpty()) return index->rows(expanded, marked);

@@ -258,6 +258,7 @@ void eachPreference(LookSettings& group, const Visit& visit) {
     visit("appearance", appearance);
     visit("uiFontSize", uiFontSize, Held{11, 17});
 }
+
 template <class Visit>
 void eachPreference(ViewerSettings& group, const Visit& visit) {
     auto& [fontSize, codeFontFamily, unified, ignoreWhitespace, wrapLines, scrollIntoNextFile, foldUnchanged, foldContext,
@@ -276,6 +277,7 @@ void eachPreference(ViewerSettings& group, const Visit& visit) {
     visit("markdownDiffView", markdownDiffView);
     visit("markdownWebPictures", markdownWebPictures);
 }
+
 template <class Visit>
 void eachPreference(RegionSettings& group, const Visit& visit) {
     auto& [layout, sidebarVisible, listVisible, viewerVisible, terminalVisible, sidebarWidth, listWidth, listHeight,
@@ -292,6 +294,7 @@ void eachPreference(RegionSettings& group, const Visit& visit) {
     visit("sidebarHeight", sidebarHeight);
     visit("columnWidth", columnWidth);
 }
+
 template <class Visit>
 void eachPreference(ChangesSettings& group, const Visit& visit) {
     auto& [flatList, useStagingArea, confirmCommitPush, commitBoxHeight, commitBoxWidth] = group;
@@ -301,6 +304,7 @@ void eachPreference(ChangesSettings& group, const Visit& visit) {
     visit("useStagingArea", useStagingArea);
     visit("confirmCommitPush", confirmCommitPush);
 }
+
 template <class Visit>
 void eachPreference(HistorySettings& group, const Visit& visit) {
     auto& [logDetails, logDetailsWidth, logDetailsHeight, logMessageHeight, authorAvatars, gitGraphMaximized,
@@ -315,6 +319,7 @@ void eachPreference(HistorySettings& group, const Visit& visit) {
     visit("gitGraphDetails", gitGraphDetails);
     visit("gitGraphDetailsWidth", gitGraphDetailsWidth, notNegative);
 }
+
 template <class Visit>
 void eachPreference(ProjectSettings& group, const Visit& visit) {
     auto& [projectTabs, projectsHeight, scanDepth, followFile, showIgnoredFiles, treeOpenApp] = group;
@@ -325,6 +330,7 @@ void eachPreference(ProjectSettings& group, const Visit& visit) {
     visit("treeOpenApp", treeOpenApp);
     visit("scanDepth", scanDepth);
 }
+
 template <class Visit>
 void eachPreference(TerminalSettings& group, const Visit& visit) {
     auto& [terminalFontSize, terminalFontFamily, terminalShell, terminalTabs] = group;
@@ -332,6 +338,7 @@ void eachPreference(TerminalSettings& group, const Visit& visit) {
     visit("terminalFontFamily", terminalFontFamily);
     visit("terminalShell", terminalShell);
 }
+
 template <class Visit>
 void eachPreference(ToolSettings& group, const Visit& visit) {
     auto& [autoFetchMinutes, networkProxy, editor, aiCommand, shortcuts] = group;

@@ -152,7 +152,7 @@ void tellOfDeeper(AppStore& store, bool hasFound) {
 }
 
 void reportNoRepository(AppStore& store, const Location& folder) {
-    if (store.gitMissing.peek()) return;                 // the window tells that, and what helps
+    if (store.gitMissing.peek()) return;           // the window tells that, and what helps
     spawn(store.shared_from_this(), [&store, folder]() -> Task<> {
         if (!co_await background([folder] { return files::exists(folder.path()); }))
             co_return store.showToast(fill(say("“%1” does not exist", "“%1”不存在"), shownPath(folder.path())));

@@ -22,7 +22,7 @@ void compare(AppStore& store, const QString& target, const QString& title, bool 
         } catch (const Error& error) {
             co_return store.showError(say("Couldn't compare", "无法比较"), error);
         }
-        if (store.selectedProjectID.peek() != shown) co_return;                // whoever has chosen since is not to be led away
+        if (store.selectedProjectID.peek() != shown) co_return;          // whoever has chosen since is not to be led away
         if (base) co_return startComparison(store, {.target = target, .title = title, .forkPoint = forkPoint, .base = *base}, *project);
         store.showToast(fill(forkPoint ? say("%1 and HEAD have no commit in common", "%1 和 HEAD 没有共同的提交")
                                        : say("No commit named “%1”", "找不到“%1”这个提交"), title));

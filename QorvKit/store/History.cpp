@@ -61,12 +61,12 @@ void showHistoryOfSelection(AppStore& store) {
         return filter ? showHistory(store, *filter, *project) : store.showToast(linesAreNew());
     }
     if (isNotCommitted(request.path, *project)) return store.showToast(linesAreNew());
-    if (store.viewer->typed->save() == TextState::refused) return;              // what is on disk is compared
+    if (store.viewer->typed->save() == TextState::refused) return;       // what is on disk is compared
     spawn(store.shared_from_this(), [&store, lines, path = request.path, project = project->shared_from_this()]() -> Task<> {
         const auto filter = co_await background([&, committed = committedPath(path, *project), repo = project->url] {
             return historyOfWorkingLines(lines, path, committed, repo);
         });
-        if (project.get() != store.selectedProject()) co_return;               // whoever has chosen since is not to be led away
+        if (project.get() != store.selectedProject()) co_return;         // whoever has chosen since is not to be led away
         filter ? showHistory(store, *filter, *project) : store.showToast(linesAreNew());
     });
 }

@@ -34,7 +34,7 @@ void toggleHunkInclusion(AppStore& store, int hunk) {
     if (!shown || hunk < 0 || hunk >= shown->document->hunks.size()) return;
     if (project->isStaging()) return Staging::stageLines(store, shown->linesOfHunk(hunk), shown->change, *project, true);
     project->toggleHunk(hunk, *shown);
-    store.viewer->typed->save();                         // what was picked is looked for on the disk
+    store.viewer->typed->save();                   // what was picked is looked for on the disk
 }
 
 static void includeLines(AppStore& store, bool include, const QSet<ChangeLine>& lines, Project& project) {
@@ -42,7 +42,7 @@ static void includeLines(AppStore& store, bool include, const QSet<ChangeLine>& 
     if (!shown) return;
     if (!project.isStaging()) {
         project.includeLines(include, lines, *shown);
-        store.viewer->typed->save();                     // what was picked is looked for on the disk
+        store.viewer->typed->save();               // what was picked is looked for on the disk
         return;
     }
     // Only across: what is staged already cannot be staged again.

@@ -148,7 +148,7 @@ void focusFirstVisibleRegion(AppStore& store) {
     if (store.terminals->isMaximized.peek()) return store.terminals->focus();
     auto shown = visibleRegions(store);
     if (shown.contains(Region::viewer) && store.viewerVisible.peek()) {
-        if (auto* canvas = store.viewer->canvas()) canvas->stopEditing();    // hiding a panel is no wish to type into a file
+        if (auto* canvas = store.viewer->canvas()) canvas->stopEditing();  // hiding a panel is no wish to type into a file
         return store.viewer->focusToRead();
     }
     if (shown.contains(Region::list)) return store.focusList();

@@ -99,7 +99,7 @@ void stageFiles(AppStore& store, const QList<ProjectChanges>& groups, bool stage
     for (const auto& [project, changes] : picked) project->changes.tick({stage, changes});     // at once, however long Git takes
     inTurn(store, projects, [&store, stage, projects, what = indexChange(steps, summary, isQuiet)]() -> Task<> {
         if (!stage || store.viewer->typed->save() != TextState::refused) co_return void(co_await Undo::apply(store, what));
-        for (const auto& project : projects) project->following.refresh();         // which shows them where they are
+        for (const auto& project : projects) project->following.refresh();  // which shows them where they are
     });
 }
 

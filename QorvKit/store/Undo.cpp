@@ -76,7 +76,7 @@ void edit(AppStore& store, MakeTask body) {
 }
 
 void change(AppStore& store, UndoableChange what) {
-    if (what.steps.isEmpty() || isInLongWork(store, repositoriesOf(what))) return;        // until then somebody may have typed on there
+    if (what.steps.isEmpty() || isInLongWork(store, repositoriesOf(what))) return;  // until then somebody may have typed on there
     edit(store, [&store, what = std::move(what)]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter(repositoriesOf(what));
         if (store.viewer->typed->save() != TextState::refused) co_await apply(store, what);
@@ -313,7 +313,7 @@ static void noteRestored(AppStore& store, const UndoItem::Part& part, const Work
     const QStringList files = outcome.restored.keys();
     if (files.isEmpty() || part.choices == CommitChoices() || isOfIndexOnly(part.record)) return;      // a tick that was taken back is none
     spawn(changed->weak_from_this(), [changed, files, choices = part.choices]() -> Task<> {
-        co_await changed->following.upToDate();              // until then the list does not have them, and would forget it
+        co_await changed->following.upToDate();    // until then the list does not have them, and would forget it
         changed->restoreChoices(choices, files);
     });
 }

@@ -317,7 +317,7 @@ void showTreeSelection(AppStore& store, Project& project) {
 }
 
 void bringForward(AppStore& store, Project& project) {
-    store.awaitedSelection.reset();                      // whoever has chosen since is not to be led away
+    store.awaitedSelection.reset();                // whoever has chosen since is not to be led away
     if (store.selectedProjectID.peek() == project.id) return;
     store.selectedProjectID.set(project.id);
     SavedProjects::saveProjects(store);

@@ -1,5 +1,6 @@
 #include "git/status/FilesAside.h"
 
+#include "git/Repositories.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/processes/running.h"
@@ -36,12 +37,7 @@ bool mayStash(pid_t id) {
 
 // What a stopped rebase or merge has put aside lies there as well, until somebody goes on with it.
 bool hasAutostash(const QString& folder) {
-    QString directory = join(folder, ".git");
-    const files::Contents link = files::read(directory, 64 * 1024);
-    if (link.state == files::ReadState::Read && link.bytes.startsWith("gitdir: ")) {
-        const QString path = dropLineEnd(pathFromBytes(link.bytes.sliced(8)));
-        directory = path.startsWith('/') ? path : join(folder, path);
-    }
+    const QString directory = gitFolder(folder);
     return std::ranges::any_of(std::array{"rebase-merge/autostash", "rebase-apply/autostash", "MERGE_AUTOSTASH"},
                                [&](const char* name) { return files::exists(join(directory, name)); });
 }

@@ -310,7 +310,7 @@ Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResu
         project->messageBox.end();
     }
     Activity::refresh(*project);
-    co_await project->following.upToDate();                  // only then the list has the files again
+    co_await project->following.upToDate();        // only then the list has the files again
     project->restoreChoices(wish.choices, wish.files + wish.choices.leftOut.keys() + wish.choices.ticks.keys());
     co_return message;
 }

@@ -87,7 +87,7 @@ void undo(AppStore& store, const QList<Made>& made, const QString& folder) {
         std::optional<Problem> failure;
         for (const Made& each : made) {
             const auto alone = co_await RepositoryWork::enter({each.project->url});
-            each.project->following.refresh();               // somebody may have committed elsewhere
+            each.project->following.refresh();     // somebody may have committed elsewhere
             co_await each.project->following.upToDate();
             const auto& last = each.project->lastCommit.peek();
             const bool isOnTop = last && last->hash == each.commit.hash && each.project->status.peek().headOID == each.commit.hash;

@@ -66,7 +66,7 @@ void settle(AppStore& store, const QStringList& paths, Project& project, std::op
                 side ? Git::takeSide(*side, paths, repo) : Git::markResolved(paths, repo);
             });
         } catch (const Error& error) {
-            kept->following.refresh();                       // some may be settled
+            kept->following.refresh();             // some may be settled
             const QString title = side ? fill(say("Could not resolve %1", "无法解决 %1"), name)
                                        : say("Could not mark it as resolved", "无法标记为已解决");
             co_return store.showError(title, error);

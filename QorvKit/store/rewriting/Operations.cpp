@@ -26,7 +26,7 @@ void showConflictHelp(AppStore& store, const QString& title, const QString& next
         .confirmTitle = say("OK", "确定"),
         .onConfirm = [&store] {
             if (store.popup.peek() == Popup::gitGraph) store.closePopup(false);
-            Comparisons::endComparison(store);                 // which stands in place of that list
+            Comparisons::endComparison(store);     // which stands in place of that list
             Viewing::showTab(store, ProjectTab::changes);
         },
     });

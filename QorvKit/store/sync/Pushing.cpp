@@ -247,7 +247,7 @@ void push(AppStore& store, Project& project, bool confirm) {
 void commitAndPush(AppStore& store) {
     if (const auto group = Groups::activeGroup(store)) {
         const auto commitOnly = [&store, group] {
-            if (Groups::activeGroup(store) == group) Committing::commit(store);           // else somebody has gone on to other repositories
+            if (Groups::activeGroup(store) == group) Committing::commit(store);  // else somebody has gone on to other repositories
         };
         return store.showToast(say("The repositories of a group are pushed one by one", "分组中的仓库需要逐个推送"),
                                ToastAction{say("Commit Only", "仅提交"), commitOnly});
