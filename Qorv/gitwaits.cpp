@@ -1,9 +1,9 @@
-// Lets `git` wait for up to two seconds while another program holds a repository's index, as shell prompts and editors do for some
-// milliseconds whenever they ask for the status. Git itself gives up at once: a rebase in the middle, a merge with its files written but
-// no commit made, a stash without a word.
+// Lets `git` wait for up to two seconds while another program holds a repository's index, as shell prompts and editors do for
+// some milliseconds whenever they ask for the status. Git itself gives up at once: a rebase in the middle, a merge with its files
+// written but no commit made, a stash without a word.
 //
-// The dynamic linker loads this into the `git` that `git/Command.cpp` starts, and into those that it starts itself. It needs nothing but
-// the oldest functions of the C library, since hooks may bring programs from anywhere.
+// The dynamic linker loads this into the `git` that `git/Command.cpp` starts, and into those that it starts itself. It needs
+// nothing but the oldest functions of the C library, since hooks may bring programs from anywhere.
 
 #include <cerrno>
 #include <cstdarg>

@@ -1,5 +1,5 @@
-// Makes a page fit for paper, in a script of our own: the printer cuts wherever a sheet ends, and knows nothing of headings or rows.
-// `room` and `pageHeight` are the measures of a sheet.
+// Makes a page fit for paper, in a script of our own: the printer cuts wherever a sheet ends, and knows nothing of headings or
+// rows. `room` and `pageHeight` are the measures of a sheet.
 
 #pragma once
 
@@ -8,7 +8,8 @@
 inline constexpr char fitting[] = R"js(
 const page = document.querySelector('.markdown-body') || document.body;
 // Without signs for two letters: whoever searches the text for "file" would not find it.
-page.style.cssText = 'font-variant-ligatures: no-common-ligatures; box-sizing: border-box; max-width: none; padding: 0; margin: 0; width: ' + room + 'px';
+page.style.cssText = 'font-variant-ligatures: no-common-ligatures; box-sizing: border-box; ' +
+    'max-width: none; padding: 0; margin: 0; width: ' + room + 'px';
 // Pictures that are not loaded are told by name. Those that the page carries always are.
 for (const picture of Array.from(page.querySelectorAll('img:not([src^="data:"])'))) {
     if (picture.naturalWidth) continue;
@@ -38,7 +39,8 @@ for (const table of page.querySelectorAll('table')) {
     rows.forEach((row, i) => {
         if (i != 1) {
             part = table.cloneNode(false);
-            part.style.cssText += `; display: inline-table; vertical-align: top; table-layout: fixed; width: ${width}px; margin: ${i ? -1 : 0}px 0 0`;
+            part.style.cssText += '; display: inline-table; vertical-align: top; table-layout: fixed; ' +
+                `width: ${width}px; margin: ${i ? -1 : 0}px 0 0`;
             const columns = part.appendChild(document.createElement('colgroup'));
             for (const column of widths) columns.appendChild(document.createElement('col')).style.width = column + 'px';
             const line = document.createElement('div');
@@ -69,9 +71,9 @@ for (const formula of page.querySelectorAll('math')) {
         box.style.fontSize = parseFloat(getComputedStyle(box).fontSize) * width / wide * 0.99 + 'px';
     }
 }
-// A heading moves to the next page with the beginning of its text: it becomes a block that cannot be cut, with code and the like in
-// it, and otherwise with room for some lines that the text then uses. Margins of such blocks add up, where others join. All is
-// measured before anything moves.
+// A heading moves to the next page with the beginning of its text: it becomes a block that cannot be cut, with code and
+// the like in it, and otherwise with room for some lines that the text then uses. Margins of such blocks add up, where
+// others join. All is measured before anything moves.
 const isHeading = element => /^H[1-6R]$/.test(element.tagName);                // with the rules below them
 const marginOf = (element, side) => element ? parseFloat(getComputedStyle(element)[side]) || 0 : Infinity;
 const beyond = (own, other) => Math.max(0, own - other), lines = 80, blocks = [], inBlock = new Set();
@@ -85,7 +87,7 @@ for (const heading of page.querySelectorAll('h1, h2, h3, h4, h5, h6')) {
     const between = beyond(marginOf(text, 'marginTop'), marginOf(last, 'marginBottom'));
     const height = text.getBoundingClientRect().bottom - heading.getBoundingClientRect().top;
     const isWhole = text.matches('pre, blockquote, table, figure') && height < pageHeight * 0.95;
-    const room = isWhole || getComputedStyle(text).display.startsWith('inline') ? 0 : lines;       // margins move no picture in a line
+    const room = isWhole || getComputedStyle(text).display.startsWith('inline') ? 0 : lines;  // margins move no picture in a line
     blocks.push({heading, last: isWhole ? text : last, text, above, between, room});
 }
 for (const {heading, last, text, above, between, room} of blocks) {

@@ -23,14 +23,15 @@ std::shared_ptr<DiffDocument> changedSource(int lines) {
     QStringList before, after;
     QList<Hunk> hunks;
     for (int i = 0; i < lines; i++) {
-        const QString text = u"%1const auto value%2 = lookUp(table, \"key %3\", %4);  // the %5th of them"_qs.arg(QString(i % 5 * 4, u' '))
-                                 .arg(i).arg(i * 7).arg(i % 100).arg(i);
+        const QString text = u"%1const auto value%2 = lookUp(table, \"key %3\", %4);  // the %5th of them"_qs
+                                 .arg(QString(i % 5 * 4, u' ')).arg(i).arg(i * 7).arg(i % 100).arg(i);
         const int left = int(before.size()), right = int(after.size());
         if (i % 10 == 0) {
             before << text;
             after << QString(text).replace("lookUp", "find");
             Hunk hunk{left, 1, right, 1};
-            std::tie(hunk.leftInline, hunk.rightInline) = std::pair(QList<QList<Range>>{{{27, 33}}}, QList<QList<Range>>{{{27, 31}}});
+            std::tie(hunk.leftInline, hunk.rightInline) =
+                std::pair(QList<QList<Range>>{{{27, 33}}}, QList<QList<Range>>{{{27, 31}}});
             hunks << hunk;
         } else if (i % 35 == 1) {
             for (int k = 0; k < 6; k++) after << text;

@@ -1,5 +1,5 @@
-// The panel of a project with 10,000 and 30,000 changed files: what a person does in it must end within a frame. What a worker makes
-// meanwhile may come with a later one.
+// The panel of a project with 10,000 and 30,000 changed files: what a person does in it must end within a frame. What
+// a worker makes meanwhile may come with a later one.
 
 #include "model/ChangeList.h"
 #include "model/Following.h"
@@ -30,7 +30,8 @@ std::shared_ptr<Project> projectOf(const QString& name, int files) {
     }
     sortByPath(status.changes);                    // as Git's answer is
     status.halves = status.changes;
-    for (qsizetype i = 0; i < status.halves.size(); i++) status.halves[i].stage = i % 3 ? FileChange::Stage::unstaged : FileChange::Stage::staged;
+    for (qsizetype i = 0; i < status.halves.size(); i++)
+        status.halves[i].stage = i % 3 ? FileChange::Stage::unstaged : FileChange::Stage::staged;
     status.isSplit = true;
     project->following.show(status);
     test::waitFor([&] { return !project->changes.isBehind(); });
@@ -147,7 +148,8 @@ int main(int argc, char** argv) {
     });
     add("fold a folder", [](Panel& panel, bool isFirst) { fold("d:changes:src/one0", isFirst, panel); });
     add("fold all", [](Panel& panel, bool isFirst) { fold("g:changes", isFirst, panel); });
-    add("type a letter of the filter", [](Panel& panel, bool isFirst) { panel.project.peek()->changes.filter(isFirst ? "1" : "12"); });
+    add("type a letter of the filter",
+        [](Panel& panel, bool isFirst) { panel.project.peek()->changes.filter(isFirst ? "1" : "12"); });
     add("switch the staging area", [](Panel& panel, bool isFirst) {
         panel.project.peek()->changes.ask([&](auto& asked) { asked.usesStagingArea = isFirst; });
     });

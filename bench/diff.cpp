@@ -32,12 +32,16 @@ struct ChangedFile {
 
 void loadDiff(benchmark::State& state) {
     const ChangedFile file;
-    const DiffRequest request{.root = file.repo.location(), .path = "file.cpp", .kind = FileChange::Kind::modified, .source = DiffRequest::Worktree{"HEAD"}};
+    const DiffRequest request{.root = file.repo.location(),
+                              .path = "file.cpp",
+                              .kind = FileChange::Kind::modified,
+                              .source = DiffRequest::Worktree{"HEAD"}};
     for (auto _ : state) benchmark::DoNotOptimize(request.load());
 }
 void loadDiffYardstick(benchmark::State& state) {
     const ChangedFile file;
-    for (auto _ : state) benchmark::DoNotOptimize(Git::runData({"diff", "--histogram", "HEAD", "--", "file.cpp"}, file.repo.location()));
+    for (auto _ : state)
+        benchmark::DoNotOptimize(Git::runData({"diff", "--histogram", "HEAD", "--", "file.cpp"}, file.repo.location()));
 }
 
 // Each key: the edit, its colours, its hunk, and the rows of the wrapped text. Every second one breaks a line.

@@ -1,5 +1,6 @@
-// Editing large files in a whole window, which compares and saves the text while the next key comes. Each row tells how long the
-// main thread is held, which may be 4 ms: by the key and the text painted after it, usually and at worst, and at worst by all else.
+// Editing large files in a whole window, which compares and saves the text while the next key comes.
+// Each row tells how long the main thread is held, which may be 4 ms: by the key and the text painted
+// after it, usually and at worst, and at worst by all else.
 
 #include "canvas/CodeScrollContainer.h"
 #include "markdown/editor/MarkdownView.h"
@@ -44,7 +45,8 @@ const File largeFiles[] = {
     {"text 100,000", "a.txt", 100'000, "line %1 of a long text"},
     {"C++ 100,000", "a.cpp", 100'000, "    int value%1 = find(\"key\");"},
     {"C++ 50,000, 5,000 changes", "a.cpp", 50'000, "    int value%1 = find(\"key\");", 10},
-    {"Markdown 900 KB", "a.md", 4'500, "Paragraph %1 with some **words**, a [link](https://a.org), `code`, *more* of it, " + QString(110, u'a') + u'\n'},
+    {"Markdown 900 KB", "a.md", 4'500,
+     "Paragraph %1 with some **words**, a [link](https://a.org), `code`, *more* of it, " + QString(110, u'a') + u'\n'},
     {"lines of 6,000 letters", "a.txt", 500, "%1 " + QString(5990, u'x')},
 };
 
@@ -171,7 +173,8 @@ int main(int argc, char** argv) {
                 for (auto _ : state) step.take(open);
                 open.tell(state);
             };
-            benchmark::RegisterBenchmark((std::string(file.what) + "/" + step.what).c_str(), run)->Iterations(step.times)->Unit(benchmark::kMillisecond);
+            benchmark::RegisterBenchmark((std::string(file.what) + "/" + step.what).c_str(), run)
+                ->Iterations(step.times)->Unit(benchmark::kMillisecond);
         }
     }
     benchmark::Initialize(&argc, argv);

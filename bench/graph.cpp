@@ -1,5 +1,5 @@
-// The commit graph of a long history beside the bare `git log`; its frames, and the list of 20,000 branches and tags, which have to
-// stay below 4 ms.
+// The commit graph of a long history beside the bare `git log`; its frames, and the list of 20,000
+// branches and tags, which have to stay below 4 ms.
 
 #include "git/Command.h"
 #include "git/history/Log.h"

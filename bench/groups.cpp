@@ -1,4 +1,5 @@
-// The list of a group: a hundred repositories with fifty changed files each. No stretch of the main thread may take longer than 4 ms.
+// The list of a group: a hundred repositories with fifty changed files each. No stretch of the main
+// thread may take longer than 4 ms.
 
 #include "model/Following.h"
 #include "model/RowIds.h"
@@ -54,7 +55,8 @@ struct Scene {
     // Until the list shows what was done.
     void follow() {
         frame();
-        test::waitFor([&, turns = 0]() mutable { return ++turns > 3 && !store->groupList->isBehind() && backgroundCalls() == 0; });
+        test::waitFor(
+            [&, turns = 0]() mutable { return ++turns > 3 && !store->groupList->isBehind() && backgroundCalls() == 0; });
         frame();
     }
 
@@ -87,7 +89,8 @@ void take(benchmark::State& state, const std::function<void(Scene&, int round)>&
 }
 
 void add(const char* name, const std::function<void(Scene&, int round)>& action) {
-    benchmark::RegisterBenchmark(name, [action](benchmark::State& state) { take(state, action); })->Unit(benchmark::kMillisecond)->UseRealTime();
+    benchmark::RegisterBenchmark(name, [action](benchmark::State& state) { take(state, action); })
+        ->Unit(benchmark::kMillisecond)->UseRealTime();
 }
 
 }  // namespace
@@ -97,7 +100,8 @@ int main(int argc, char** argv) {
         const QString id = RowIds::repository(scene.store->projects->at(1)->id);
         scene.store->groupFolded.set(round % 2 ? QSet<QString>() : QSet<QString>{id});
     });
-    add("type a letter of the filter", [](Scene& scene, int round) { scene.store->groupFilter.set(round % 2 ? "file" : "file4"); });
+    add("type a letter of the filter",
+        [](Scene& scene, int round) { scene.store->groupFilter.set(round % 2 ? "file" : "file4"); });
     add("refresh one", [](Scene& scene, int round) { scene.store->projects->at(50)->following.show(statusOf(50, round)); });
     add("tick a file", [](Scene& scene, int round) {
         Project& project = *scene.store->projects->at(1);

@@ -49,10 +49,12 @@ void colourYardstick(benchmark::State& state) {
 
 const QStringList& paths() {
     static const QStringList made = [] {
-        const QStringList folders = {"src", "include", "tests", "Documentation", "drivers", "network", "platform", "user-interface"};
+        const QStringList folders = {"src", "include", "tests", "Documentation",
+                                     "drivers", "network", "platform", "user-interface"};
         QStringList paths;
         for (int i = 0; i < 100'000; ++i)
-            paths += folders[i % 8] + '/' + folders[i / 8 % 8] + "/part" + QString::number(i / 64) + "/RepositoryView" + QString::number(i) + ".cpp";
+            paths += folders[i % 8] + '/' + folders[i / 8 % 8] + "/part" + QString::number(i / 64) + "/RepositoryView" +
+                     QString::number(i) + ".cpp";
         return paths;
     }();
     return made;

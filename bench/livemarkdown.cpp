@@ -1,5 +1,5 @@
-// The live Markdown view with large and odd documents. How long the main thread is held, which may be 4 ms: usually and at worst, by
-// what is done and the frame after it, and at worst by all else that comes of it.
+// The live Markdown view with large and odd documents. How long the main thread is held, which may be 4 ms: usually and at worst,
+// by what is done and the frame after it, and at worst by all else that comes of it.
 
 #include "markdown/editor/MarkdownView.h"
 #include "platform/testing/fakes.h"
@@ -17,7 +17,8 @@
 namespace qorv {
 namespace {
 
-const QString words = "Some **words** of a [paragraph](https://a.org), with `code` and *more* of it, 中文也有，so that every row has something to do. ";
+const QString words = "Some **words** of a [paragraph](https://a.org), with `code` and *more* of it, 中文也有，"
+                      "so that every row has something to do. ";
 
 // A bit of everything: some 2,600 letters and 20 lines a section.
 QStringList sections(int count) {
@@ -28,7 +29,8 @@ QStringList sections(int count) {
         lines << "- an item" << "  - a nested one with `code`" << "" << "```cpp" << "int value = 1;  // a comment" << "```";
         if (section % 12 == 0) lines << "" << "| a | b |" << "|---|---|" << "| some text | **more** |" << "| and | `code` |";
         if (section % 5 == 0) lines << "" << "$$" << "x^2" << "$$";
-        if (section % 25 == 0) lines << "" << "```mermaid" << "flowchart LR" << QString("A%1 --> B --> C").arg(section) << "B --> D" << "```";
+        if (section % 25 == 0)
+            lines << "" << "```mermaid" << "flowchart LR" << QString("A%1 --> B --> C").arg(section) << "B --> D" << "```";
         lines << "";
     }
     return lines;
@@ -52,17 +54,26 @@ const Text texts[] = {
     {"20,000 items", [] { return numbered(20'000, "- item %1 of a list"); }},
     {"paragraph of 8,000 lines", [] { return QStringList(8'000, words); }},
     {"line of 1 MB", [] { return QStringList{words.repeated(8'000)}; }},
-    {"table of 10,000 rows", [] { return QStringList{"| number | what | and more |", "|---|---|---|"} + numbered(10'000, "| %1 | some **words** of row %1 | `more` of it |"); }},
-    {"code of 1 MB", [] { return QStringList{"```cpp"} + numbered(20'000, "    const int value%1 = f(%1);  // the next one") + QStringList{"```"}; }},
-    {"10,000 headings, links and notes", [] { return numbered(10'000, "## Heading %1\n\nA [link][%1] and a note[^%1]\n\n[%1]: https://a.org/%1\n\n[^%1]: The note"); }},
-    {"1,000 formulas", [] { return numbered(500, "A formula $\\frac{x_{%1}}{\\sqrt{y^2 + 1}}$ in a text\n\n$$\n\\sum_{i=0}^{%1} \\frac{a_i}{b_i} = \\int_0^1 f(x)\\,dx\n$$\n"); }},
+    {"table of 10,000 rows",
+     [] { return QStringList{"| number | what | and more |", "|---|---|---|"} +
+                 numbered(10'000, "| %1 | some **words** of row %1 | `more` of it |"); }},
+    {"code of 1 MB",
+     [] { return QStringList{"```cpp"} + numbered(20'000, "    const int value%1 = f(%1);  // the next one") +
+                 QStringList{"```"}; }},
+    {"10,000 headings, links and notes",
+     [] { return numbered(10'000, "## Heading %1\n\nA [link][%1] and a note[^%1]\n\n"
+                                  "[%1]: https://a.org/%1\n\n[^%1]: The note"); }},
+    {"1,000 formulas",
+     [] { return numbered(500, "A formula $\\frac{x_{%1}}{\\sqrt{y^2 + 1}}$ in a text\n\n"
+                               "$$\n\\sum_{i=0}^{%1} \\frac{a_i}{b_i} = \\int_0^1 f(x)\\,dx\n$$\n"); }},
     {"300 diagrams", [] { return numbered(300, "```mermaid\nflowchart LR\nA%1 --> B --> C\nB --> D{ask} --> A%1\n```\n"); }},
     {"1,000 pictures", [] { return numbered(1'000, "A picture ![number %1](%1.png) and text\n"); }},
 };
 
 class Frames {
    public:
-    explicit Frames(QStringList lines, int ratio = 1) : image(QSize(1360, 840) * ratio, QImage::Format_RGB32), lines(std::move(lines)) {
+    explicit Frames(QStringList lines, int ratio = 1)
+        : image(QSize(1360, 840) * ratio, QImage::Format_RGB32), lines(std::move(lines)) {
         fakes().animation = false;
         image.setDevicePixelRatio(ratio);
         image.fill(Qt::white);
@@ -77,7 +88,8 @@ class Frames {
         rest();
     }
     void open() {
-        const auto shown = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(lines), QList<Hunk>(), LanguageSpec::text());
+        const auto shown = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(lines), QList<Hunk>(),
+                                                          LanguageSpec::text());
         shown->isPlainFile = true;
         shown->editing = EditInfo{};
         session = EditorSession::open(shown, Location::folder("/"), "a.md", false);
@@ -94,11 +106,15 @@ class Frames {
         QCoreApplication::sendEvent(pane->text, &event);
     }
     void insert(const QString& text) {             // at the start
-        session->change(0, [&] { return QList{session->edit({{0, 0}, {0, 0}, text}, EditorSession::Kind::other, *session->selection)}; });
+        session->change(0, [&] {
+            return QList{session->edit({{0, 0}, {0, 0}, text}, EditorSession::Kind::other, *session->selection)};
+        });
     }
     void replaceAll(const QString& text) {
         const TextPosition end{lineCount() - 1, int(session->lines().last().size())};
-        session->change(0, [&] { return QList{session->edit({{0, 0}, end, text}, EditorSession::Kind::other, *session->selection)}; });
+        session->change(0, [&] {
+            return QList{session->edit({{0, 0}, end, text}, EditorSession::Kind::other, *session->selection)};
+        });
     }
     void rest() {
         for (int turn = 0; turn < 500; ++turn) turnOnce();
@@ -226,7 +242,8 @@ int main(int argc, char** argv) {
     for (const Text& text : texts) {
         for (const Action& action : actions) {
             const std::string name = std::string(text.what) + "/" + action.what;
-            benchmark::RegisterBenchmark(name.c_str(), [&](benchmark::State& state) { measure(state, text, action); })->Iterations(action.times)->Unit(benchmark::kMillisecond);
+            benchmark::RegisterBenchmark(name.c_str(), [&](benchmark::State& state) { measure(state, text, action); })
+                ->Iterations(action.times)->Unit(benchmark::kMillisecond);
         }
     }
     benchmark::Initialize(&argc, argv);

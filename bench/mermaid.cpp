@@ -1,4 +1,5 @@
-// How long diagrams take that are drawn anew after every key: an ordinary one less than 5 ms, one of 500 nodes less than a second.
+// How long diagrams take that are drawn anew after every key: an ordinary one less than 5 ms, one of 500
+// nodes less than a second.
 
 #include "mermaid/MermaidRender.h"
 #include "platform/files/files.h"

@@ -1,5 +1,6 @@
-// What a refresh costs where 30,000 files have changed, and one in a tree of 200,000 files, beside `git status`: until the list is
-// shown, and on the main thread: in all, and the longest time without a look at what the user does, which has to stay below 4 ms.
+// What a refresh costs where 30,000 files have changed, and one in a tree of 200,000 files, beside
+// `git status`: until the list is shown, and on the main thread: in all, and the longest time without
+// a look at what the user does, which has to stay below 4 ms.
 
 #include "git/Command.h"
 #include "model/Following.h"

@@ -127,7 +127,8 @@ class FarWindow {
     FarWindow() {
         test::application();
         static const LongWay way(*host().target().port);
-        std::ofstream(host().settings().toStdString(), std::ios::app) << "HostKeyAlias [127.0.0.1]:" << *host().target().port << '\n';
+        std::ofstream(host().settings().toStdString(), std::ios::app)
+            << "HostKeyAlias [127.0.0.1]:" << *host().target().port << '\n';
         target = {.host = "127.0.0.1", .port = way.port};
         repo.commit("First", "file", "1\n");
         repo.write("file", "2\n");
@@ -168,7 +169,8 @@ class FarWindow {
 };
 
 // The fraction of a round trip is Git's own time and ours.
-void roundTrips(benchmark::State& state, const std::function<void(FarWindow&)>& before, const std::function<void(FarWindow&)>& action) {
+void roundTrips(benchmark::State& state, const std::function<void(FarWindow&)>& before,
+                const std::function<void(FarWindow&)>& action) {
     double spent = 0;
     for (auto _ : state) {
         FarWindow window;
@@ -250,9 +252,11 @@ void carryBySocat(benchmark::State& state) {
 BENCHMARK(askHost)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(survey1000Files)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(write1Megabyte)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK_CAPTURE(roundTrips, openWindow, [](FarWindow&) {}, &FarWindow::open)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
+BENCHMARK_CAPTURE(roundTrips, openWindow, [](FarWindow&) {}, &FarWindow::open)
+    ->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
 BENCHMARK_CAPTURE(roundTrips, openFile, opened, &FarWindow::view)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
-BENCHMARK_CAPTURE(roundTrips, stage, readyToStage, &FarWindow::stage)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
+BENCHMARK_CAPTURE(roundTrips, stage, readyToStage, &FarWindow::stage)
+    ->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
 BENCHMARK_CAPTURE(roundTrips, commit, opened, &FarWindow::commit)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
 BENCHMARK(carryByRelay)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(carryBySocat)->Unit(benchmark::kMillisecond)->UseRealTime();

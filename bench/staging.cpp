@@ -22,7 +22,8 @@ constexpr int fileCount = 10'000, lineCount = 50'000;
 
 QByteArray longFile(int changedLine) {
     QByteArray text;
-    for (int i = 0; i < lineCount; i++) text += "the text of line " + QByteArray::number(i) + (i == changedLine ? " is new\n" : "\n");
+    for (int i = 0; i < lineCount; i++)
+        text += "the text of line " + QByteArray::number(i) + (i == changedLine ? " is new\n" : "\n");
     return text;
 }
 
@@ -73,7 +74,8 @@ double processorTime() {
     for (const int who : {RUSAGE_SELF, RUSAGE_CHILDREN}) {
         rusage usage;
         getrusage(who, &usage);
-        for (const timeval& time : {usage.ru_utime, usage.ru_stime}) sum += double(time.tv_sec) * 1000 + double(time.tv_usec) / 1000;
+        for (const timeval& time : {usage.ru_utime, usage.ru_stime})
+            sum += double(time.tv_sec) * 1000 + double(time.tv_usec) / 1000;
     }
     return sum;
 }
@@ -120,8 +122,10 @@ int main(int argc, char** argv) {
     add("commit one file/ours", [](const Changed& start) {
         WorkingTree::commitFiles({start.find("long.txt")}, "x", false, start.repo.location());
     });
-    addGit("commit 10000 files", {{"commit", "--quiet", "--message=x", "--only", "--pathspec-from-file=paths", "--pathspec-file-nul"}});
-    add("commit 10000 files/ours", [](const Changed& start) { WorkingTree::commitFiles(start.all, "x", false, start.repo.location()); });
+    addGit("commit 10000 files",
+           {{"commit", "--quiet", "--message=x", "--only", "--pathspec-from-file=paths", "--pathspec-file-nul"}});
+    add("commit 10000 files/ours",
+        [](const Changed& start) { WorkingTree::commitFiles(start.all, "x", false, start.repo.location()); });
 
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();

@@ -59,7 +59,8 @@ void start(benchmark::State& state, const char* what, int repositories = 0) {
     home.write("qorvel/preferences.json", QJsonDocument(QJsonObject{{"projects", projects}}).toJson());
 
     auto environment = processEnvironment();
-    for (auto* name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"}) environment[name] = home.path();
+    for (auto* name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
+        environment[name] = home.path();
     if (!environment.contains("QT_QPA_PLATFORM")) environment["QT_QPA_PLATFORM"] = "offscreen";
     double worked = 0;
     for (auto _ : state) {

@@ -20,12 +20,15 @@ QByteArray corpus(Corpus kind) {
     for (int i = 0; bytes.size() < 8'000'000; i++) {
         const QByteArray number = QByteArray::number(i);
         switch (kind) {
-            case Text: bytes += number + ": the quick brown fox jumps over the lazy dog, " + QByteArray(i % 70, 'x') + "\r\n"; break;
+            case Text:
+                bytes += number + ": the quick brown fox jumps over the lazy dog, " + QByteArray(i % 70, 'x') + "\r\n";
+                break;
             case Colours: bytes += "\x1b[38;5;" + QByteArray::number(i % 256) + "mx" + (i % 160 == 159 ? "\r\n" : ""); break;
             case LongLines: bytes += QByteArray(10'000, char('a' + i % 26)) + "\r\n"; break;
             case Chinese: bytes += "中文字符与 é à ü 一起出现在这一行里 " + number + "\r\n"; break;
             case RgbColours:
-                bytes += "\x1b[38;2;" + QByteArray::number(i % 256) + ";" + QByteArray::number(i / 256 % 256) + ";7;48;2;1;2;" + QByteArray::number(i % 251) + "mx";
+                bytes += "\x1b[38;2;" + QByteArray::number(i % 256) + ";" + QByteArray::number(i / 256 % 256) + ";7;48;2;1;2;" +
+                         QByteArray::number(i % 251) + "mx";
                 break;
         }
     }
@@ -74,7 +77,9 @@ void flood(benchmark::State& state) {
         painter.setFont(font(12, Weight::Regular, Design::Mono), 1);
         bool over = false;
         double painted = 0;
-        Pty pty({.program = "/bin/sh", .args = {"-c", "yes 'a line of text as programs print them all day long' | head -c 200000000"}, .environment = Shell::environment("/")},
+        Pty pty({.program = "/bin/sh",
+                 .args = {"-c", "yes 'a line of text as programs print them all day long' | head -c 200000000"},
+                 .environment = Shell::environment("/")},
                 "sh", {rows, columns});
         pty.onOutput = [&](QByteArray bytes) {
             terminal.feed(bytes);

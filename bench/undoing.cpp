@@ -42,7 +42,8 @@ struct Edited {
 void add(const std::string& name, int inFolder, const std::function<Record(const Edited&, const Location&)>& action) {
     for (const bool isRemote : {false, true}) {
         for (const bool isUndo : {false, true}) {
-            const std::string title = name + (inFolder == 1 ? " spread" : "") + (isRemote ? "/there" : "/here") + (isUndo ? "/undo" : "");
+            const std::string title = name + (inFolder == 1 ? " spread" : "") + (isRemote ? "/there" : "/here") +
+                                      (isUndo ? "/undo" : "");
             benchmark::RegisterBenchmark(title.c_str(), [=](benchmark::State& state) {
                 const test::Host host;
                 const Edited edited(inFolder);

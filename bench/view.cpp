@@ -50,10 +50,14 @@ struct Window : Component {
     View column(int from, int count) const {
         std::vector<int> rows(count);
         std::iota(rows.begin(), rows.end(), from);
-        return VStack({.spacing = 0}, {ForEach(rows, [this](int i) { return ChangeRow{.index = i, .selected = selected}; }), Spacer()});
+        return VStack({.spacing = 0}, {
+            ForEach(rows, [this](int i) { return ChangeRow{.index = i, .selected = selected}; }),
+            Spacer(),
+        });
     }
     View body() {
-        return HStack({.spacing = 1}, {column(0, 34), column(100, 34), column(200, 34), column(300, 34)}).background(ground->get());
+        return HStack({.spacing = 1}, {column(0, 34), column(100, 34), column(200, 34), column(300, 34)})
+            .background(ground->get());
     }
 };
 
@@ -96,7 +100,9 @@ void dragDivider(benchmark::State& state) {
     Model model;
     struct Panel : Component {
         Model* model;
-        View body() { return Window{.selected = &model->selected, .ground = &model->ground}.frame({.width = 1000.0 + *model->selected}); }
+        View body() {
+            return Window{.selected = &model->selected, .ground = &model->ground}.frame({.width = 1000.0 + *model->selected});
+        }
     };
     Probe probe(Panel{.model = &model}, windowSize);
     QImage image(windowSize.toSize(), QImage::Format_RGB32);
@@ -140,8 +146,11 @@ void wheelToPicture(benchmark::State& state) {
     struct Rows : Component {
         Observed<int>* selected;
         View body() {
-            return List({.count = 10'000, .height = 24, .row = [this](int i) { return View(ChangeRow{.index = i, .selected = selected}); }})
-                .background(Qt::white);
+            return List({
+                .count = 10'000,
+                .height = 24,
+                .row = [this](int i) { return View(ChangeRow{.index = i, .selected = selected}); },
+            }).background(Qt::white);
         }
     };
     Probe probe(Rows{.selected = &model.selected}, windowSize);
@@ -154,7 +163,8 @@ void wheelToPicture(benchmark::State& state) {
         probe.host().render(&image, {}, {}, QWidget::DrawChildren);
     }
 }
-BENCHMARK(wheelToPicture)->ArgNames({"ratio", "rows"})->Args({1, 2})->Args({2, 2})->Args({1, 33})->Args({2, 33})->Unit(benchmark::kMillisecond);
+BENCHMARK(wheelToPicture)->ArgNames({"ratio", "rows"})->Args({1, 2})->Args({2, 2})->Args({1, 33})->Args({2, 33})
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace qorv::view

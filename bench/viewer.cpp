@@ -43,7 +43,7 @@ struct ChangedFile : test::Repository {
     }
 };
 
-constexpr int largest = 100'000, largestEdited = 55'000, hardlyChanged = 54'000, usual = 300;      // lines: 7.3 MB, 4 MB and 20 KB
+constexpr int largest = 100'000, largestEdited = 55'000, hardlyChanged = 54'000, usual = 300;   // lines: 7.3 MB, 4 MB and 20 KB
 
 const ChangedFile& changedFile(int lines) {
     static const ChangedFile large(largest), edited(largestEdited), few(hardlyChanged, 3000), small(usual);
@@ -74,7 +74,8 @@ struct Viewer {
 // ---------------------------------------------------------------------------------------------------- Beside Git
 
 void git(benchmark::State& state, int lines, const QStringList& revisions) {
-    const auto command = Git::localCommand(QStringList("diff") + revisions + QStringList{"--", "file.cpp"}, changedFile(lines).path(), {});
+    const auto command =
+        Git::localCommand(QStringList("diff") + revisions + QStringList{"--", "file.cpp"}, changedFile(lines).path(), {});
     for (auto _ : state) benchmark::DoNotOptimize(process::run(command));
 }
 
@@ -89,7 +90,8 @@ void open(benchmark::State& state, int lines, const DiffRequest::Source& source)
         shown.paint();
         opening.end();
         state.PauseTiming();
-        if (shown.viewer->hunkCount != (lines == hardlyChanged ? lines / 3000 : (lines + 6) / 7)) state.SkipWithError("not all changes are shown");
+        if (shown.viewer->hunkCount != (lines == hardlyChanged ? lines / 3000 : (lines + 6) / 7))
+            state.SkipWithError("not all changes are shown");
         closing.begin();
         shown.viewer->close();
         shown.wait();
@@ -119,7 +121,8 @@ struct WholeWindow {
         settle();
     }
     void settle() {
-        test::waitFor([&] { return !store->viewer->isLoading.peek() && !project->isRefreshing.peek() && backgroundCalls() == 0; });
+        test::waitFor(
+            [&] { return !store->viewer->isLoading.peek() && !project->isRefreshing.peek() && backgroundCalls() == 0; });
         probe.settle();
         probe.host().render(&image, {}, {}, QWidget::DrawChildren);
     }
@@ -170,7 +173,8 @@ BENCHMARK(untick)->Unit(benchmark::kMillisecond)->Iterations(200);
 struct OpenFile : Viewer {
     explicit OpenFile(int lines) {
         QByteArray text;
-        for (int i = 0; i < lines; i++) text += "line " + QByteArray::number(i) + " of a long text without any special thing in it\n";
+        for (int i = 0; i < lines; i++)
+            text += "line " + QByteArray::number(i) + " of a long text without any special thing in it\n";
         folder.write("file.txt", text);
         viewer->display({.root = folder.location(), .path = "file.txt", .source = DiffRequest::File()});
         wait();
@@ -279,7 +283,8 @@ void wrapChinese(benchmark::State& state) {
     Viewer open;
     open.settings.viewer.wrapLines.set(true);
     QByteArray text;
-    for (int i = 0; i < int(state.range(0)); i++) text += "第 " + QByteArray::number(i) + " 行：" + QByteArray("今天天气很好，我们去公园散步。").repeated(1 + i % 9) + '\n';
+    for (int i = 0; i < int(state.range(0)); i++)
+        text += "第 " + QByteArray::number(i) + " 行：" + QByteArray("今天天气很好，我们去公园散步。").repeated(1 + i % 9) + '\n';
     open.folder.write("file.txt", text);
     MainThread thread;
     for (auto _ : state) {

@@ -16,8 +16,8 @@ inline double workedSeconds() {
     return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
-// What the main thread does in the rounds of a benchmark: in all, and the longest time without a look at what the user does, which has
-// to stay below 4 ms.
+// What the main thread does in the rounds of a benchmark: in all, and the longest time without a look at
+// what the user does, which has to stay below 4 ms.
 class MainThread {
    public:
     MainThread() {

@@ -107,9 +107,12 @@ QString describe(const EditInfo& info) {
 void printDocument(const DiffDocument& document, bool spans) {
     if (!document.leftTitle.isEmpty()) print(document.leftTitle + " → " + document.rightTitle);
     if (document.note) print("note: " + *document.note);
-    if (auto message = std::get_if<DiffDocument::Message>(&document.content)) return print(message->title + ": " + message->detail);
+    if (auto message = std::get_if<DiffDocument::Message>(&document.content))
+        return print(message->title + ": " + message->detail);
     if (auto image = std::get_if<DiffDocument::Image>(&document.content)) {
-        auto size = [](const std::optional<QByteArray>& bytes) { return bytes ? QString::number(bytes->size()) : QString("none"); };
+        auto size = [](const std::optional<QByteArray>& bytes) {
+            return bytes ? QString::number(bytes->size()) : QString("none");
+        };
         return print(fill("pictures of %1 and %2 bytes", size(image->oldImage), size(image->newImage)));
     }
 

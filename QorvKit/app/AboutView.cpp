@@ -16,7 +16,8 @@ namespace {
 View creditOf(const Acknowledgements::Component& component) {
     return HStack({.spacing = len(8)}, {
         Text(component.name).font(pt(11), Semibold).color(chrome().textPrimary),
-        Text(component.url).font(pt(11)).color(chrome().accent).cursor(Cursor::Hand).onClick([url = component.url] { openAddress(url); }),
+        Text(component.url).font(pt(11)).color(chrome().accent)
+            .cursor(Cursor::Hand).onClick([url = component.url] { openAddress(url); }),
     });
 }
 
@@ -28,7 +29,8 @@ View licence(const QString& name, const QList<Acknowledgements::Component>& comp
             return Text({{.text = component.name, .color = chrome().textPrimary, .weight = Semibold},
                          {.text = "  © " + component.copyright}}).font(pt(11)).color(chrome().textSecondary);
         }),
-        Text(Acknowledgements::licenceText(name)).font(codeTextFont(9.5)).color(chrome().textSecondary).selectable().padding({.top = len(6)}),
+        Text(Acknowledgements::licenceText(name)).font(codeTextFont(9.5)).color(chrome().textSecondary)
+            .selectable().padding({.top = len(6)}),
     });
 }
 
@@ -45,7 +47,8 @@ View AboutView::body() {
         Picture(applicationIcon(192)).frame({len(96), len(96)}),
         Text("Qorvel").font(pt(20), Bold).color(c.textPrimary),
         Text(say("Version ", "版本 ") + QORV_VERSION).font(pt(11)).color(c.textSecondary).selectable(),
-        Text(say("Built with open-source software:", "Qorvel 使用了以下开源软件：")).font(pt(11)).color(c.textSecondary).padding({.top = len(10)}),
+        Text(say("Built with open-source software:", "Qorvel 使用了以下开源软件："))
+            .font(pt(11)).color(c.textSecondary).padding({.top = len(10)}),
         ForEach(components, creditOf),
     });
     View content = VStack({.spacing = len(20), .align = Align::Left}, {

@@ -37,7 +37,8 @@ namespace {
 void tellOfEarlierTexts(AppStore& store) {
     const auto& texts = UnsavedTexts::all();
     if (!texts.afterGit.isEmpty()) {
-        return store.showToast(fill(say("What you last typed into %1 is saved as soon as Git has finished there", "上次在“%1”里最后输入的内容会在 Git 操作结束后保存"),
+        return store.showToast(fill(say("What you last typed into %1 is saved as soon as Git has finished there",
+                                        "上次在“%1”里最后输入的内容会在 Git 操作结束后保存"),
                                     shownPath(lastName(texts.afterGit.first()->path))));
     }
     // Another program has changed the same lines, and nobody would open the file by chance.
@@ -48,7 +49,8 @@ void tellOfEarlierTexts(AppStore& store) {
         if (!texts.found(text) || isListed(text->root)) continue;
         const QString message = fill(say("What you last typed into %1 in %2 is not saved yet", "上次在“%2”的“%1”里最后输入的内容还没有保存"),
                                      shownPath(lastName(text->path)), shownPath(text->root.name()));
-        return store.showToast(message, ToastAction{say("Show", "显示"), [&store, root = text->root] { AddingProjects::addFolders(store, {root}); }});
+        const auto showIt = [&store, root = text->root] { AddingProjects::addFolders(store, {root}); };
+        return store.showToast(message, ToastAction{say("Show", "显示"), showIt});
     }
 }
 
@@ -162,7 +164,9 @@ void AppDelegate::neverBeInvisible() {
 
 std::unique_ptr<AppWindow> AppDelegate::makeWindow(std::shared_ptr<AppStore> store, Window::Options options) {
     options.leastSize = {880, 520};
-    store->onOpenFolderWindow = [this, asking = std::weak_ptr(store)](const QString& folder) { openFolderWindow(folder, asking.lock()); };
+    store->onOpenFolderWindow = [this, asking = std::weak_ptr(store)](const QString& folder) {
+        openFolderWindow(folder, asking.lock());
+    };
     store->onRestart = [this] { restart(); };
     auto made = std::make_unique<AppWindow>(std::move(store), std::move(options), programActions());
     made->window.mayClose = [this, window = made.get()] { return mayClose(*window); };
@@ -178,8 +182,10 @@ void AppDelegate::showMainWindow() { main->window.bringForward(); }
 
 void AppDelegate::showAbout() {
     if (!about) {
-        about = std::make_unique<Window>(Window::Options{
-            .title = say("About Qorvel", "关于 Qorvel"), .size = {520, 560}, .leastSize = {360, 320}, .background = chrome().window});
+        about = std::make_unique<Window>(Window::Options{.title = say("About Qorvel", "关于 Qorvel"),
+                                                         .size = {520, 560},
+                                                         .leastSize = {360, 320},
+                                                         .background = chrome().window});
         about->setContent(new view::Host(AboutView{}));
         about->commands = [this](const Chord& keys) -> std::optional<KeyCommand> {
             if (keys == Chord{"q", Mod::Command}) return KeyCommand{.run = [this] { quit(); }};

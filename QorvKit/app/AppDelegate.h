@@ -31,7 +31,8 @@ class AppDelegate : public std::enable_shared_from_this<AppDelegate> {
     void launch(const StartRequest&);              // once: makes the main window, then opens what is asked for
     void open(const StartRequest&);                // what a later start asks for
     void showMainWindow();
-    void openFolderWindow(const QString& folder, const std::shared_ptr<AppStore>& requester = {});   // who hears that there is no repository
+    // `requester` hears when there is no repository.
+    void openFolderWindow(const QString& folder, const std::shared_ptr<AppStore>& requester = {});
 
     // Both ask first when something would be lost.
     void quit() { leave(false); }

@@ -5,7 +5,7 @@
 
 namespace qorv {
 
-constexpr double longestTap = 0.3, longestPair = 0.45;                   // seconds, between press and release and between releases
+constexpr double longestTap = 0.3, longestPair = 0.45;                   // seconds, from press to release and between releases
 
 Gestures::Gestures(std::function<AppStore*(Window*)> storeOf)
     : storeOf(std::move(storeOf)),

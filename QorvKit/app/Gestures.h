@@ -1,5 +1,5 @@
-// Two gestures that hold in every window, whoever has the keyboard: Shift pressed twice in a row runs the command with these keys,
-// and Escape closes what lies above the window.
+// Two gestures that hold in every window, whoever has the keyboard: Shift pressed twice in a row runs the command with these
+// keys, and Escape closes what lies above the window.
 
 #pragma once
 

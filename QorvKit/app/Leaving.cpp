@@ -32,12 +32,13 @@ Words wordsOf(Leaving how) {
     return {};
 }
 
-// Hooks can take longer than anybody waits. A commit that wants to know a passphrase has asked already: without an answer it ends by
-// itself.
+// Hooks can take longer than anybody waits. A commit that wants to know a passphrase has asked already:
+// without an answer it ends by itself.
 Items unfinishedCommits(const AppStore& store) {
     Items items;
     for (const auto& project : store.projects.peek()) {
-        if (project->work->isCommitting.peek() && !project->work->awaitsUser()) items.append({.title = project->name.peek(), .symbol = "checkmark.circle"});
+        if (project->work->isCommitting.peek() && !project->work->awaitsUser())
+            items.append({.title = project->name.peek(), .symbol = "checkmark.circle"});
     }
     return items;
 }
@@ -125,7 +126,9 @@ Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
             const auto texts = store->viewer->typed->missing();
             const auto sent = std::ranges::find(texts, TextState::onItsWay, &TypedText::Missing::state);
             if (!unfinishedCommits(*store).isEmpty()) store->showToast(say("Waiting until the commit is made", "正在等待提交完成"));
-            else if (sent != texts.end()) store->showToast(fill(say("Waiting until the host has saved %1", "正在等待主机保存 %1"), shownPath(lastName(sent->path))));
+            else if (sent != texts.end())
+                store->showToast(fill(say("Waiting until the host has saved %1", "正在等待主机保存 %1"),
+                                      shownPath(lastName(sent->path))));
         }
     };
     co_await saveTexts(stores);

@@ -44,7 +44,8 @@ FixedItem undoItem(AppStore& store) {
     const bool typed = canPerform(focusedView(store.window), StandardEdit::Undo);
     const UndoItem* done = Undo::nextUndo(store);
     if (typed || isInTerminal(store) || !done) {
-        return {say("Undo", "撤销"), keys, [&store] { perform(focusedView(store.window), StandardEdit::Undo); }, [typed] { return typed; }};
+        return {say("Undo", "撤销"), keys, [&store] { perform(focusedView(store.window), StandardEdit::Undo); },
+                [typed] { return typed; }};
     }
     constexpr int most = 60;                       // a name may be endless
     const QString what = done->summary.size() > most ? firstCharacters(done->summary, most) + u'…' : done->summary;
@@ -138,7 +139,9 @@ Menu windowMenu(AppStore& store, const ProgramActions& program) {
 
 Menu menuBar(AppStore& store, const ProgramActions& program) {
     using Group = AppCommand::Group;
-    const auto commands = [&](Group group) { return MenuItem{.title = AppCommand::groupTitle(group), .items = CommandKeys::commandMenu(store, group)}; };
+    const auto commands = [&](Group group) {
+        return MenuItem{.title = AppCommand::groupTitle(group), .items = CommandKeys::commandMenu(store, group)};
+    };
     Menu own;
     append(own, programItems(store, program), store);
     Menu bar = {
@@ -157,7 +160,9 @@ Menu menuBar(AppStore& store, const ProgramActions& program) {
 }
 
 std::optional<KeyCommand> commandForKeys(const Chord& keys, AppStore& store, const ProgramActions& program) {
-    for (const auto& items : {programItems(store, program), {undoItem(store)}, findItems(store), hiddenItems(store), windowItems(store, program)}) {
+    const auto menus = {programItems(store, program), {undoItem(store)}, findItems(store), hiddenItems(store),
+                        windowItems(store, program)};
+    for (const auto& items : menus) {
         for (const auto& item : items) {
             if (!item.keys.key.isEmpty() && item.keys == keys) return KeyCommand{!item.enabled || item.enabled(), item.run};
         }

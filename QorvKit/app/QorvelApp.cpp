@@ -27,8 +27,9 @@ namespace {
 
 // What we were started with, without the options that Qt will take for itself and their values.
 QStringList ourArguments(int argc, char** argv) {
-    static const QSet<QString> withValue{"platform", "platformpluginpath", "platformtheme", "plugin", "qwindowgeometry", "geometry", "qwindowtitle",
-                                         "title", "qwindowicon", "icon", "style", "stylesheet", "session", "display", "name"};
+    static const QSet<QString> withValue{"platform", "platformpluginpath", "platformtheme", "plugin",
+                                         "qwindowgeometry", "geometry", "qwindowtitle", "title", "qwindowicon", "icon",
+                                         "style", "stylesheet", "session", "display", "name"};
     QStringList result;
     for (int i = 1; i < argc; i++) {
         const QString argument = pathFromBytes(argv[i]);
@@ -61,10 +62,13 @@ std::optional<int> answer(const QStringList& arguments) {
         return 0;
     }
     // With one dash they are Qt's.
-    const auto unknown = std::ranges::find_if(arguments, [](const QString& argument) { return argument.startsWith("--") && argument != u"--help"; });
+    const auto unknown = std::ranges::find_if(arguments, [](const QString& argument) {
+        return argument.startsWith("--") && argument != u"--help";
+    });
     if (unknown != arguments.end()) {
-        const QString problem = fill(say("qorvel: there is no option %1 (see qorvel --help)\n", "qorvel：没有选项 %1（见 qorvel --help）\n"), *unknown);
-        std::fputs(qUtf8Printable(problem), stderr);
+        const QString problem = say("qorvel: there is no option %1 (see qorvel --help)\n",
+                                    "qorvel：没有选项 %1（见 qorvel --help）\n");
+        std::fputs(qUtf8Printable(fill(problem, *unknown)), stderr);
         return 2;
     }
     if (!arguments.contains("--help") && !arguments.contains("-h")) return {};
@@ -81,7 +85,8 @@ std::optional<int> answer(const QStringList& arguments) {
 }  // namespace
 
 int run(int argc, char** argv) {
-    const StartRequest request{.arguments = ourArguments(argc, argv), .folder = files::linkTarget("/proc/self/cwd").value_or("/")};
+    const StartRequest request{.arguments = ourArguments(argc, argv),
+                               .folder = files::linkTarget("/proc/self/cwd").value_or("/")};
     if (const auto status = answer(request.arguments)) return *status;
     try {
         if (!claim(request)) return 0;

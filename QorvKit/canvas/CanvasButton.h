@@ -25,7 +25,9 @@ struct CanvasButton {
     static double side(Kind kind, double lineHeight) {
         return kind == tick ? std::clamp(rounded(lineHeight - 4), 12.0, 15.0) : std::clamp(rounded(lineHeight - 2), 13.0, 18.0);
     }
-    bool isSameAs(const CanvasButton& other) const { return kind == other.kind && index == other.index && choice == other.choice; }
+    bool isSameAs(const CanvasButton& other) const {
+        return kind == other.kind && index == other.index && choice == other.choice;
+    }
     // Small targets reach a little beyond what is painted.
     bool isHit(QPointF point) const {
         const double around = kind == conflict ? 2 : 3;

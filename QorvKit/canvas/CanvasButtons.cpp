@@ -35,7 +35,8 @@ void CanvasPainter::placeButtons() {
 }
 
 void CanvasPainter::placeHunkButtons() {
-    const bool hasTicks = canvas.commitTicks.has_value(), hasReverts = canvas.showsRevertButtons, isSideBySide = canvas.isSideBySide();
+    const bool hasTicks = canvas.commitTicks.has_value(), hasReverts = canvas.showsRevertButtons;
+    const bool isSideBySide = canvas.isSideBySide();
     if (!(hasTicks || hasReverts) || canvas.shownMode() == CanvasMode::single) return;
     const double tick = CanvasButton::side(CanvasButton::tick, line), revert = CanvasButton::side(CanvasButton::revert, line);
     const double end = canvas.width() - CodeCanvasView::rulerWidth - 10;
@@ -84,7 +85,8 @@ void CanvasPainter::placeConflictButtons() {
         if (top <= -line || top >= canvas.height()) continue;
         double right = canvas.width() - CodeCanvasView::rulerWidth - 10;
         for (const auto choice : {ConflictChoice::both, ConflictChoice::theirs, ConflictChoice::ours}) {
-            const QSizeF size(std::ceil(widthOf(titleOf(choice), titles) + 14), std::min(std::ceil(measure(titles).height() + 4), line - 2));
+            const QSizeF size(std::ceil(widthOf(titleOf(choice), titles) + 14),
+                              std::min(std::ceil(measure(titles).height() + 4), line - 2));
             const QRectF frame(QPointF(right - size.width(), canvas.pixelAligned(top + (line - size.height()) / 2)), size);
             canvas.buttons.append({.kind = CanvasButton::conflict, .index = i, .choice = choice, .frame = frame});
             right = frame.left() - 6;
@@ -146,10 +148,12 @@ void CanvasPainter::paintRevert(const CanvasButton& button, bool isHovered) {
 void CanvasPainter::paintChoice(const CanvasButton& button, bool isHovered) {
     const bool isAccented = button.choice != ConflictChoice::both;
     fillShape(painter, button.frame, Shape::Capsule, isHovered ? theme.accent : theme.background);
-    if (!isHovered) drawBorder(painter, button.frame, Shape::Capsule, isAccented ? withAlpha(theme.accent, 0.7) : theme.separator);
+    if (!isHovered)
+        drawBorder(painter, button.frame, Shape::Capsule, isAccented ? withAlpha(theme.accent, 0.7) : theme.separator);
     const TextLine title(titleOf(button.choice), choiceFont(font.size));
     const double baseline = button.frame.center().y() + (title.ascent() - title.descent()) / 2;
-    title.draw(painter, {button.frame.left() + 7, baseline}, isHovered ? theme.onAccent : isAccented ? theme.accent : theme.gutterTextStrong);
+    const QColor color = isHovered ? theme.onAccent : isAccented ? theme.accent : theme.gutterTextStrong;
+    title.draw(painter, {button.frame.left() + 7, baseline}, color);
 }
 
 }  // namespace qorv

@@ -146,7 +146,8 @@ void CodeCanvasView::revealCaret() {
 void CodeCanvasView::revealColumns(Side side, int line, const Range& columns) {
     if (!container || wrapsLines) return;
     const double beside = 4 * codeFont.charWidth, seen = scrollOrigin.x() - textInset, room = textFrame(side).width();
-    const double first = caretPoint(side, line, columns.from).x() - beside, last = caretPoint(side, line, columns.to).x() + beside;
+    const double first = caretPoint(side, line, columns.from).x() - beside;
+    const double last = caretPoint(side, line, columns.to).x() + beside;
     if (first < seen || last - first > room)
         container->scrollToX(first + textInset);
     else if (last > seen + room)

@@ -27,7 +27,9 @@ int CodeCanvasView::lineNumberDigits() const {
 }
 
 double CodeCanvasView::gutterWidth() const { return document ? std::ceil(lineNumberDigits() * codeFont.charWidth) + 20 : 40; }
-double CodeCanvasView::numberColumnWidth() const { return document ? std::ceil(lineNumberDigits() * codeFont.charWidth) + 14 : 34; }
+double CodeCanvasView::numberColumnWidth() const {
+    return document ? std::ceil(lineNumberDigits() * codeFont.charWidth) + 14 : 34;
+}
 double CodeCanvasView::blameWidth() const {
     if (!annotations || !document) return 0;
     const double most = std::floor(paneFrame(Side::right).width() * mostBlame);
@@ -125,7 +127,9 @@ QString CodeCanvasView::rowText(Side pane, int row) const {
     return (source->side == Side::left ? document->left : document->right)->lines.value(source->line);
 }
 
-int CodeCanvasView::paneRowOfLine(int line, Side side) const { return isUnified() ? document->unifiedRowIndex(line, side) : line; }
+int CodeCanvasView::paneRowOfLine(int line, Side side) const {
+    return isUnified() ? document->unifiedRowIndex(line, side) : line;
+}
 
 int CodeCanvasView::rowOfLine(int line, Side side) const {
     return isSideBySide() ? toInt(document->rowOfLine(line, side)) : document ? paneRowOfLine(line, side) : 0;

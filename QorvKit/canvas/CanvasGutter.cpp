@@ -37,7 +37,8 @@ void CanvasPainter::paintBlame(const Row& row, double left) {
     if (row.source->side != Side::right || index < 0 || index >= blame.entries.size()) return;
     const auto& entry = blame.entries[index];
     const bool isFirst = number == 0 || blame.lines[number - 1] != index;
-    painter.fillRect(QRectF(left + 4, row.top + isFirst, 3, row.height - isFirst), withAlpha(theme.accent, entry.recency * 0.72 + 0.18));
+    painter.fillRect(QRectF(left + 4, row.top + isFirst, 3, row.height - isFirst),
+                     withAlpha(theme.accent, entry.recency * 0.72 + 0.18));
     if (!isFirst) return;
     const TextLine label(entry.label, font.font, {}, plain);
     const QRectF column(left, row.top, canvas.blameWidth() - 4, row.height);

@@ -26,8 +26,11 @@ CanvasPainter::CanvasPainter(CodeCanvasView& canvas, QPainter& painter, const QR
       view(canvas.viewport()) {
     // Rows are filled with opaque colours: several times faster than translucent ones.
     const auto over = [&](const QColor& color) { return blended(color, theme.background); };
-    tints = {Tint{}, {over(theme.modified), theme.modifiedWord, theme.modifiedMark}, {over(theme.added), theme.addedWord, theme.addedMark},
-             {over(theme.deleted), theme.deletedWord, theme.deletedMark}, {over(theme.removedLine), theme.removedWord, theme.removedMark}};
+    tints = {Tint{},
+             {over(theme.modified), theme.modifiedWord, theme.modifiedMark},
+             {over(theme.added), theme.addedWord, theme.addedMark},
+             {over(theme.deleted), theme.deletedWord, theme.deletedMark},
+             {over(theme.removedLine), theme.removedWord, theme.removedMark}};
 }
 
 void CanvasPainter::paint() {
@@ -81,7 +84,8 @@ void CanvasPainter::paintPane(Side pane) {
     if (pane == Side::right) paintCaret(rows, origin);
 
     painter.setClipRect(frame);
-    const double top = rows.empty() ? frame.bottom() : rows.front().top, bottom = rows.empty() ? top : rows.back().top + rows.back().height;
+    const double top = rows.empty() ? frame.bottom() : rows.front().top;
+    const double bottom = rows.empty() ? top : rows.back().top + rows.back().height;
     painter.fillRect(QRectF(frame.topLeft(), QPointF(frame.right(), top)) & dirty, theme.background);
     painter.fillRect(QRectF(QPointF(frame.left(), bottom), frame.bottomRight()) & dirty, theme.background);
     paintInsertionMarks(pane, frame);
@@ -134,7 +138,8 @@ int CanvasPainter::firstHunkInSight() const {
     const auto& hunks = canvas.document->hunks;
     const auto firstIn = [&](Side pane) {
         const int top = canvas.visibleRows(pane).first;
-        return int(std::ranges::partition_point(hunks, [&](const Hunk& hunk) { return hunk.lines(pane).to < top; }) - hunks.begin());
+        const auto first = std::ranges::partition_point(hunks, [&](const Hunk& hunk) { return hunk.lines(pane).to < top; });
+        return int(first - hunks.begin());
     };
     if (canvas.isSideBySide()) return std::min(firstIn(Side::left), firstIn(Side::right));
     const auto& rows = canvas.hunkRows;            // one column: a change reaches to the start of the next one at most
@@ -146,9 +151,8 @@ int CanvasPainter::firstHunkInSight() const {
 
 void CanvasPainter::paintGround(const Row& row, const QRectF& frame) const {
     const QColor changed = row.change == Change::none ? theme.background : tintOf(row.change).line;
-    painter.fillRect(QRectF(frame.left(), row.top, frame.width(), row.height), row.fold >= 0  ? foldColor(canvas.hoveredFold == row.fold)
-                                                                               : row.isLeftOut ? leftOut(changed)
-                                                                                               : changed);
+    const QColor ground = row.fold >= 0 ? foldColor(canvas.hoveredFold == row.fold) : row.isLeftOut ? leftOut(changed) : changed;
+    painter.fillRect(QRectF(frame.left(), row.top, frame.width(), row.height), ground);
 }
 
 QColor CanvasPainter::leftOut(const QColor& color) const { return blended(withAlpha(theme.background, 0.62), color); }
@@ -175,7 +179,8 @@ void CanvasPainter::paintFocusBar(const Row& row, Side pane, const QRectF& frame
     if (row.hunk < 0 || row.hunk != canvas.focusedHunk) return;
     const bool isAtRight = canvas.isSideBySide() && pane == Side::left;
     const double width = canvas.pixelAligned(2.5);
-    painter.fillRect(QRectF(isAtRight ? frame.right() - width : frame.left(), row.top, width, row.height), tintOf(row.change).mark);
+    painter.fillRect(QRectF(isAtRight ? frame.right() - width : frame.left(), row.top, width, row.height),
+                     tintOf(row.change).mark);
 }
 
 void CanvasPainter::paintFocusLine(const Row& row, const QRectF& textFrame) const {
@@ -204,11 +209,13 @@ void CanvasPainter::paintHighlights(const Row& row, QPointF origin) {
     }
     const auto lineOf = [](const SearchMatch& match) { return std::pair(match.side, match.line); };
     QList<Range> hits;
-    for (const auto& match : std::ranges::equal_range(canvas.matchesByLine, std::pair(side, number), {}, lineOf)) hits.append(match.range);
+    for (const auto& match : std::ranges::equal_range(canvas.matchesByLine, std::pair(side, number), {}, lineOf))
+        hits.append(match.range);
     if (hits.isEmpty() || hitsLeft <= 0) return;
     hitsLeft -= int(hits.size());
     fillAround(row, origin, hits, theme.searchMatch);
-    if (const auto current = canvas.matches.value(canvas.currentMatch, {.line = -1}); current.side == side && current.line == number) {
+    if (const auto current = canvas.matches.value(canvas.currentMatch, {.line = -1});
+        current.side == side && current.line == number) {
         fillAround(row, origin, {current.range}, theme.searchCurrent);
     }
 }
@@ -222,7 +229,7 @@ void CanvasPainter::paintSelection(const Row& row, Side pane, QPointF origin) {
     const Range range{row.row == start.row ? start.column : 0, row.row == end.row ? end.column : length};
     const auto fill = [&](const QRectF& rect) { painter.fillRect(rect.translated(origin.x(), row.top), theme.selection); };
     for (const QRectF& rect : canvas.rangeRects(side, number, {range})) fill(rect);
-    if (row.row < end.row) fill(QRectF(canvas.caretPoint(side, number, length), QSizeF(font.charWidth, line)));     // its line break
+    if (row.row < end.row) fill(QRectF(canvas.caretPoint(side, number, length), QSizeF(font.charWidth, line)));  // its line break
 }
 
 void CanvasPainter::paintText(const Row& row, QPointF origin) {
@@ -236,14 +243,16 @@ void CanvasPainter::paintText(const Row& row, QPointF origin) {
     const int count = canvas.subrowCount(side, number);
     const auto& lines = (side == Side::left ? canvas.document->left : canvas.document->right)->lines;
     if (canvas.document->sideWithoutEnd == side && number == lines.size() - 1) {
-        const QPointF end = canvas.caretPoint(side, number, int(lines[number].size())) + QPointF(origin.x() + 2 * font.charWidth, row.top + font.baseline);
+        const QPointF end = canvas.caretPoint(side, number, int(lines[number].size())) +
+                            QPointF(origin.x() + 2 * font.charWidth, row.top + font.baseline);
         TextLine(say("No newline at end of file", "文件末尾没有换行符"), font.font).draw(painter, end, theme.gutterText);
     }
     if (count == 1) return text.draw(painter, {origin.x(), row.top + font.baseline}, theme.text);
     for (int index = 0; index < count; index++) {
         const auto part = canvas.subrowOf(side, number, index, text);
         const QPointF baseline(origin.x() - part.shift, row.top + index * line + font.baseline);
-        part.text.drawPart(painter, baseline, theme.text, part.from - part.start, part.isLast ? part.text.length() : part.to - part.start);
+        part.text.drawPart(painter, baseline, theme.text, part.from - part.start,
+                           part.isLast ? part.text.length() : part.to - part.start);
     }
 }
 
@@ -255,11 +264,13 @@ void CanvasPainter::paintCaret(const Rows& rows, QPointF origin) {
         if (!row.source || row.source->side != Side::right) continue;
         if (const auto& marked = canvas.editor->marked; marked && marked->row == row.source->line) {
             for (const QRectF& rect : canvas.rangeRects(Side::right, marked->row, {marked->range})) {
-                painter.fillRect(QRectF(rect.left(), rect.bottom() - 1.5, rect.width(), 1.5).translated(origin.x(), row.top), theme.text);
+                painter.fillRect(QRectF(rect.left(), rect.bottom() - 1.5, rect.width(), 1.5).translated(origin.x(), row.top),
+                                 theme.text);
             }
         }
         if (row.row != selection->head.row || !canvas.hasFocus()) continue;
-        const QPointF at = canvas.caretPoint(Side::right, row.source->line, selection->head.column) + QPointF(origin.x(), row.top);
+        const QPointF at = canvas.caretPoint(Side::right, row.source->line, selection->head.column) +
+                           QPointF(origin.x(), row.top);
         canvas.caretPlace = QRectF(canvas.pixelAligned(at.x() - 1), at.y(), 2, line);
         if (canvas.caretShown) painter.fillRect(canvas.caretPlace, theme.text);
     }

@@ -107,7 +107,8 @@ std::optional<LinePosition> CodeCanvasView::editorLocationAt(QPointF point) {
 void CodeCanvasView::mousePressEvent(QMouseEvent* event) {
     if (event->button() == Qt::MiddleButton) {
         const QPointF point = event->position();
-        if (const auto strip = connectorFrame(); buttonAt(buttons, point) || foldAt(point) || (strip && strip->contains(point))) return;
+        if (const auto strip = connectorFrame(); buttonAt(buttons, point) || foldAt(point) || (strip && strip->contains(point)))
+            return;
         press(point, 1, {});
         const bool isInText = gesture == Gesture::selecting;
         release(point);
@@ -230,7 +231,8 @@ void CodeCanvasView::drag(QPointF point) {
     const bool isBeside = point.x() < text.left() || point.x() > text.right();
     const double beyond = point.y() < 0 ? point.y() : std::max(point.y() - height(), 0.0);
     if (beyond != 0 && container) container->scrollBy({0, std::clamp(beyond, -fastestDrag, fastestDrag)});
-    dragAgain = beyond != 0 || isBeside ? after(50ms, [this, point] { drag(point); }) : Timer();       // while the pointer rests out there
+    // Goes on while the pointer rests out there.
+    dragAgain = beyond != 0 || isBeside ? after(50ms, [this, point] { drag(point); }) : Timer();
     const auto at = textPositionAt(pane, point);
     const auto source = at ? sourceLine(pane, at->row) : std::nullopt;
     if (!source) return;

@@ -22,7 +22,8 @@ void CanvasPainter::paintRibbons() {
         if (std::min(left.top, right.top) > strip.height()) break;
         const Tint& tint = tintOf(changeOf(hunk));
         const bool isLeftOut = canvas.commitTicks && canvas.commitTicks->inclusionOf(hunk) == Inclusion::off;
-        paintRibbon(strip, left, right, isLeftOut ? leftOut(tint.line) : tint.line, i == canvas.focusedHunk ? tint.mark : QColor());
+        paintRibbon(strip, left, right, isLeftOut ? leftOut(tint.line) : tint.line,
+                    i == canvas.focusedHunk ? tint.mark : QColor());
     }
     if (const auto* layout = canvas.currentWrapLayout()) {
         for (const WrapLayout::Fold& fold : layout->folds) {
@@ -43,7 +44,9 @@ void CanvasPainter::paintRibbon(const QRectF& strip, Extent left, Extent right, 
     const double height = strip.height(), middle = strip.center().x();
     if (std::max(left.bottom, right.bottom) < 0) return;
     for (Extent* end : {&left, &right}) *end = {std::max(end->top, -height), std::min(end->bottom, 2 * height)};
-    const auto across = [&](QPainterPath& path, double from, double toX, double to) { path.cubicTo(middle, from, middle, to, toX, to); };
+    const auto across = [&](QPainterPath& path, double from, double toX, double to) {
+        path.cubicTo(middle, from, middle, to, toX, to);
+    };
 
     QPainterPath band(QPointF(strip.left(), left.top));
     across(band, left.top, strip.right(), right.top);

@@ -36,7 +36,8 @@ std::optional<CodeCanvasView::SidewaysBar> CodeCanvasView::sidewaysBarGeometry()
     const double room = std::max(width() - rulerWidth, 0.0), inset = prominentScrollbar ? 0 : 1;
     const double thumb = std::min(std::max(room * seen / (seen + bar.range), 24.0), room);
     bar.track = {0, height() - rulerWidth, room, rulerWidth};
-    bar.thumb = {(room - thumb) * std::clamp(scrollOrigin.x() / bar.range, 0.0, 1.0), bar.track.top() + inset, thumb, rulerWidth - 2 * inset};
+    bar.thumb = {(room - thumb) * std::clamp(scrollOrigin.x() / bar.range, 0.0, 1.0), bar.track.top() + inset, thumb,
+                 rulerWidth - 2 * inset};
     return bar;
 }
 
@@ -44,7 +45,8 @@ std::optional<CodeCanvasView::SidewaysBar> CodeCanvasView::sidewaysBarGeometry()
 
 QColor CanvasPainter::thumbColor(double strength) const {
     const double alpha = theme.rulerThumb.alphaF();
-    return withAlpha(theme.rulerThumb, std::min(strength * (canvas.prominentScrollbar ? std::clamp(alpha * 3.5, 0.3, 0.45) : alpha), 1.0));
+    return withAlpha(theme.rulerThumb,
+                     std::min(strength * (canvas.prominentScrollbar ? std::clamp(alpha * 3.5, 0.3, 0.45) : alpha), 1.0));
 }
 
 // Those of one kind that touch become one.
@@ -59,7 +61,8 @@ CodeCanvasView::RulerMarks CanvasPainter::rulerMarks(double scale, double ratio)
     auto* layout = canvas.currentWrapLayout();
     for (int i = 0; i < canvas.hunkRows.size(); i++) {
         const Hunk& hunk = canvas.document->hunks[i];
-        int first = canvas.hunkRows[i], count = canvas.isUnified() ? hunk.leftCount + hunk.rightCount : std::max(hunk.leftCount, hunk.rightCount);
+        int first = canvas.hunkRows[i];
+        int count = canvas.isUnified() ? hunk.leftCount + hunk.rightCount : std::max(hunk.leftCount, hunk.rightCount);
         if (layout) std::tie(first, count) = layout->rowSpanOfHunk(i, first, *canvas.document);
         const double top = aligned(first), bottom = std::max(aligned(first + count), top + 2);
         const size_t kind = size_t(changeOf(hunk));
@@ -82,7 +85,8 @@ void CanvasPainter::paintRuler() {
     const double scale = canvas.rulerScale(), most = (canvas.scrollRowCount() + 3) * line;
 
     const double ratio = canvas.devicePixelRatioF();
-    if (!canvas.rulerMarks || canvas.rulerMarks->scale != scale || canvas.rulerMarks->ratio != ratio) canvas.rulerMarks = rulerMarks(scale, ratio);
+    if (!canvas.rulerMarks || canvas.rulerMarks->scale != scale || canvas.rulerMarks->ratio != ratio)
+        canvas.rulerMarks = rulerMarks(scale, ratio);
     for (const auto& [top, bottom, change] : canvas.rulerMarks->marks) {
         painter.fillRect(QRectF(column.left() + 3, top, 6, bottom - top), tints[change].mark);
     }
@@ -90,9 +94,10 @@ void CanvasPainter::paintRuler() {
     if (most <= column.height()) return;
     const bool isProminent = canvas.prominentScrollbar;
     const double inset = isProminent ? 0 : 1, length = std::max(isProminent ? 20.0 : 12.0, column.height() / line * scale);
-    const QRectF thumb(column.left() + inset, std::min(view.y / line * scale, column.height() - length), column.width() - 2 * inset, length);
+    const QRectF thumb(column.left() + inset, std::min(view.y / line * scale, column.height() - length),
+                       column.width() - 2 * inset, length);
     const double radius = isProminent ? 1 : 3;
-    fillShape(painter, thumb, radius, withAlpha(theme.background, 0.5));           // or it would drown among the marks of a busy file
+    fillShape(painter, thumb, radius, withAlpha(theme.background, 0.5));    // or it would drown among the marks of a busy file
     fillShape(painter, thumb, radius, thumbColor(1));
 }
 

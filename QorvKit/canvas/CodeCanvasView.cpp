@@ -292,10 +292,12 @@ void CodeCanvasView::rebuildWrapLayout(const DiffDocument& shown) {
                 const QString& words = std::as_const(text->lines)[line];
                 const auto known = WrapLayout::breaksWithoutMeasuring(words, width, codeFont.charWidth);
                 if (known || lineCount < manyLines) return known;
-                return WrapLayout::measuredBreaks(words, width, codeFont.charWidth,
-                                                  [this](const QString& shown) { return glyphPositions(shown, int(shown.size())); });
+                return WrapLayout::measuredBreaks(words, width, codeFont.charWidth, [this](const QString& shown) {
+                    return glyphPositions(shown, int(shown.size()));
+                });
             };
-            wrapStore.wrapSide(side, lineCount, width, [=, this](int line) { return wrapBreaks(side, line, width); }, wrapAnywhere);
+            wrapStore.wrapSide(side, lineCount, width, [=, this](int line) { return wrapBreaks(side, line, width); },
+                               wrapAnywhere);
         }
     }
     if (!wrapStore.needsLayout) return;

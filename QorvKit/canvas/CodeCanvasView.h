@@ -168,7 +168,8 @@ class CodeCanvasView : public QWidget, public TextEditor {
 
     // Typeset lines (CanvasText.cpp)
 
-    TextLine typesetLine(Side side, int line, const std::optional<Range>& part = {}) const;    // in its colours; cheap to ask for again
+    // A line in its colours; cheap to ask for again.
+    TextLine typesetLine(Side side, int line, const std::optional<Range>& part = {}) const;
     TextLine foldLabel(int count) const;
     QList<float> glyphPositions(const QString& text, int length) const;    // see WrapLayout::unitBreaks
     std::optional<QList<int>> wrapBreaks(Side side, int line, double width);

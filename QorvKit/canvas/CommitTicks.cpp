@@ -26,7 +26,8 @@ Inclusion CommitTicks::inclusionOf(const Hunk& hunk) const {
 }
 
 CommitTicks CommitTicks::after(const QList<LineEdit>& edits) const {
-    if (added.isEmpty() || std::ranges::all_of(edits, [](const LineEdit& edit) { return edit.growth() == 0; })) return *this;      // most keystrokes
+    // Most keystrokes neither add nor remove a line.
+    if (added.isEmpty() || std::ranges::all_of(edits, [](const LineEdit& edit) { return edit.growth() == 0; })) return *this;
     CommitTicks moved{.included = included, .removed = removed};
     for (int line : added) {
         for (const LineEdit& edit : edits) line = edit.moved(line, line);

@@ -56,7 +56,9 @@ class LineBreaker {
    private:
     bool isInsideCharacter(int column) const { return std::signbit(positions[column]); }
     double x(int column) const { return std::abs(positions[column]); }
-    bool isOpportunity(int column) const { return isBlankUnit(text[column - 1]) || isCJK(text[column - 1]) || isCJK(text[column]); }
+    bool isOpportunity(int column) const {
+        return isBlankUnit(text[column - 1]) || isCJK(text[column - 1]) || isCJK(text[column]);
+    }
 
     int nextRow(int start, double room) const {
         int column = start + 1, opportunity = start;
@@ -100,7 +102,8 @@ class ColumnBreaker {
         if (length <= 1 || width <= 0) return {};
         const int first = columnsIn(width), next = columnsIn(width - indent);
         QList<int> breaks;
-        for (int start = nextRow(0, first); start < length && breaks.size() < mostBreaks; start = nextRow(start, next)) breaks.append(start);
+        for (int start = nextRow(0, first); start < length && breaks.size() < mostBreaks; start = nextRow(start, next))
+            breaks.append(start);
         if (breaks.isEmpty()) return {};
         return breaks;
     }
@@ -185,7 +188,8 @@ QString WrapLayout::shownText(const QString& line) {
     QString text = length == line.size() ? line : line.first(length) + u" …"_qs;
     // What turns the text or takes no room would make code read as other code. One sign for each, so that columns stay.
     const auto isHidden = [](QChar c) { return c.unicode() >= 0x200B && (c == QChar(0x200B) || shownSign(c) != c); };
-    if (std::any_of(text.cbegin(), text.cend(), isHidden)) std::ranges::replace_if(text, isHidden, QChar(QChar::ReplacementCharacter));
+    if (std::any_of(text.cbegin(), text.cend(), isHidden))
+        std::ranges::replace_if(text, isHidden, QChar(QChar::ReplacementCharacter));
     return text;
 }
 

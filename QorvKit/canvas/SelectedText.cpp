@@ -7,7 +7,8 @@ namespace qorv {
 bool selectsText(const CodeCanvasView& canvas) { return canvas.selection && canvas.selection->anchor != canvas.selection->head; }
 
 std::optional<QString> selectedWords(const CodeCanvasView& canvas) {
-    return selectsText(canvas) && canvas.selection->anchor.row == canvas.selection->head.row ? canvas.selectedText() : std::nullopt;
+    const bool isInOneLine = selectsText(canvas) && canvas.selection->anchor.row == canvas.selection->head.row;
+    return isInOneLine ? canvas.selectedText() : std::nullopt;
 }
 
 }  // namespace qorv

@@ -162,12 +162,14 @@ QList<WrapLayout::Fold> WrapLayout::computeFolds(const DiffDocument& document, C
 
     QList<Fold> folds;
     auto append = [&](const Fold& fold) {
-        bool isOpen = std::any_of(expansions.begin(), expansions.end(), [&](const Range& range) { return range.overlaps(fold.lines); });
-        if (!isOpen) folds.append(fold);
+        const auto opens = [&](const Range& range) { return range.overlaps(fold.lines); };
+        if (std::none_of(expansions.begin(), expansions.end(), opens)) folds.append(fold);
     };
 
     // Lines beside a change stay; at the outer ends of the text there is none.
-    auto hiddenPart = [context](int length, bool isFirst, bool isLast) { return Range{isFirst ? 0 : context, length - (isLast ? 0 : context)}; };
+    auto hiddenPart = [context](int length, bool isFirst, bool isLast) {
+        return Range{isFirst ? 0 : context, length - (isLast ? 0 : context)};
+    };
 
     if (mode == CanvasMode::sideBySide) {
         for (qsizetype i = 0; i < document.segments.size(); ++i) {
@@ -198,7 +200,8 @@ QList<WrapLayout::Fold> WrapLayout::computeFolds(const DiffDocument& document, C
 }
 
 std::optional<int> WrapLayout::findFold(int line, const std::function<Range(const Fold&)>& rangeOf) const {
-    auto fold = std::upper_bound(folds.begin(), folds.end(), line, [&](int wanted, const Fold& each) { return wanted < rangeOf(each).to; });
+    auto fold = std::upper_bound(folds.begin(), folds.end(), line,
+                                 [&](int wanted, const Fold& each) { return wanted < rangeOf(each).to; });
     if (fold == folds.end() || !rangeOf(*fold).contains(line)) return {};
     return int(fold - folds.begin());
 }
@@ -268,7 +271,8 @@ double WrapLayout::rowAtUnwrapped(double position, const QList<Segment>& segment
         return topInSlot(1, line) + (topInSlot(1, line + 1) - topInSlot(1, line)) * (position - line);
     }
     if (!isAligned(segments)) return 0;
-    auto next = std::upper_bound(segments.begin(), segments.end(), position, [](double at, const Segment& s) { return at < s.virtualStart; });
+    auto next = std::upper_bound(segments.begin(), segments.end(), position,
+                                 [](double at, const Segment& s) { return at < s.virtualStart; });
     qsizetype found = std::max<qsizetype>(0, next - segments.begin() - 1);
     const Segment& segment = segments[found];
     double part = segment.height() > 0 ? std::clamp((position - segment.virtualStart) / segment.height(), 0.0, 1.0) : 0;

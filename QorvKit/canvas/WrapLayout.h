@@ -50,14 +50,15 @@ class WrapLayout {
     static std::optional<Breaks> breaksWithoutMeasuring(const QString& line, double width, double charWidth);
 
     using Measure = std::function<QList<float>(const QString& text)>;      // gives caret positions
-    static Breaks measuredBreaks(const QString& line, double width, double charWidth, const Measure& measure);     // where the quick way tells nothing
+    // For lines of which the quick way tells nothing.
+    static Breaks measuredBreaks(const QString& line, double width, double charWidth, const Measure& measure);
     // Wraps one line the cheapest way. Measured positions are kept, since both sides share most lines.
     Breaks wrapLine(const QString& line, double width, double charWidth, const Measure& measure);
 
     // Upkeep. Call `layout` when `needsLayout` says so.
 
     using WrapNumbered = std::function<Breaks(int line)>;                  // kept, to be asked again for the lines in sight
-    using WrapAnywhere = std::function<std::optional<Breaks>(int line)>;   // asked first, by several threads at once; none: ask `WrapNumbered`
+    using WrapAnywhere = std::function<std::optional<Breaks>(int line)>;   // asked first, in parallel; none: ask `WrapNumbered`
     void reset();                                  // another font, or wrapping turned on or off: forgets every break
     void startDocument(const DiffDocument* document);          // forgets the breaks, but not what was measured for shared lines
     // Wraps the lines of a side, unless they are wrapped so already.

@@ -77,7 +77,9 @@ class CodeScanner {
     bool isLineComment() const {
         const char16_t before = line.at > 0 ? line[line.at - 1] : ' ';
         if (language.bareAddresses && (before == ':' || before == '(')) return false;
-        if (language.shellWords && !isSpace(before) && before != ';' && before != '(' && before != ')' && before != '&' && before != '|') return false;
+        if (language.shellWords && !isSpace(before) &&
+            before != ';' && before != '(' && before != ')' && before != '&' && before != '|')
+            return false;
         return std::ranges::any_of(language.comments.line, [&](std::string_view marker) { return line.has(marker, line.at); });
     }
 
@@ -111,7 +113,8 @@ class CodeScanner {
         for (int place = from; place < line.size; ++place) {
             if (language.rawStrings == RawStrings::Rust) {
                 const int end = place + 1 + int(word);
-                if (line[place] == '"' && end <= line.size && line.skip(place + 1, [](char16_t c) { return c == '#'; }) >= end) return end;
+                if (line[place] == '"' && end <= line.size && line.skip(place + 1, [](char16_t c) { return c == '#'; }) >= end)
+                    return end;
             } else if (line[place] == ')') {
                 const int quote = line.skip(place + 1, [](char16_t c) { return c != '"' && c != ')'; });
                 if (line[quote] == '"' && hashOf(line.slice(place + 1, quote)) == word) return quote + 1;
@@ -124,7 +127,8 @@ class CodeScanner {
     bool takeRawString(int end) {
         const int start = line.at;
         const char16_t last = line[end - 1];
-        if (language.rawStrings == RawStrings::None || end - start > 3 || (last != 'R' && last != 'r') || (line[end] != '"' && line[end] != '#')) return false;
+        if (language.rawStrings == RawStrings::None || end - start > 3) return false;
+        if ((last != 'R' && last != 'r') || (line[end] != '"' && line[end] != '#')) return false;
         State open{Mode::rawString};
         int text = end;
         if (language.rawStrings == RawStrings::Rust) {
@@ -285,7 +289,8 @@ class CodeScanner {
 
     void takePunctuation(char16_t c) {
         const int next = ++line.at;
-        if (c == '<' && language.shellWords && line[next] == '<' && line[next + 1] != '<' && (next < 2 || line[next - 2] != '<')) {
+        if (c == '<' && language.shellWords && line[next] == '<' && line[next + 1] != '<' &&
+            (next < 2 || line[next - 2] != '<')) {
             ++line.at;
             return noteHereDocument();
         }

@@ -76,8 +76,8 @@ class DiffDocument {
     bool isPlainFile = false;                      // a single file on the right, no comparison
     QString leftTitle, rightTitle;
     std::optional<QString> note;                   // "Contents are identical"
-    // Whether the right side is the file as Git keeps it. What is kept in another form cannot be committed line by line; of a file that
-    // a filter strips, the right side shows the rest, and nothing can be rolled back in it.
+    // Whether the right side is the file as Git keeps it. What is kept in another form cannot be committed line by line; of a
+    // file that a filter strips, the right side shows the rest, and nothing can be rolled back in it.
     enum class Form { kept, converted, stripped };
     Form form = Form::kept;
     double loadMilliseconds = 0;                   // set by whoever timed the load

@@ -127,7 +127,7 @@ std::optional<EditableText> cut(View text) {
 }  // namespace
 
 std::optional<EditableText> EditableText::decode(const QByteArray& bytes) {
-    if (isASCII(bytes)) return cut(QByteArrayView(bytes));             // reads the same in every encoding, and comes back as it was
+    if (isASCII(bytes)) return cut(QByteArrayView(bytes));          // reads the same in every encoding, and comes back as it was
     const auto decoded = decodeStrictly(bytes);
     auto result = decoded ? cut(QStringView(decoded->text)) : std::nullopt;
     if (!result) return {};
@@ -203,7 +203,9 @@ static Replacement replaceInLine(QStringList& lines, LinePosition from, int end,
     const int length = end - from.column;
     const bool isSame = QStringView(line).sliced(from.column, length) == text;
     if (!isSame) line.replace(from.column, length, text);
-    return {{from.line, from.column + int(text.size())}, {from.line, 1, 1}, isSame ? LineEdit{from.line + 1, 0, 0} : LineEdit{from.line, 1, 1}};
+    return {{from.line, from.column + int(text.size())},
+            {from.line, 1, 1},
+            isSame ? LineEdit{from.line + 1, 0, 0} : LineEdit{from.line, 1, 1}};
 }
 
 Replacement EditableText::replace(QStringList& lines, LinePosition from, LinePosition to, const QString& text) {
@@ -211,7 +213,8 @@ Replacement EditableText::replace(QStringList& lines, LinePosition from, LinePos
     if (to < from) std::swap(from, to);
     from = clampPosition(from, lines);
     to = clampPosition(to, lines);
-    if (from.line == to.line && !text.contains(u'\n') && !text.contains(u'\r')) return replaceInLine(lines, from, to.column, text);
+    if (from.line == to.line && !text.contains(u'\n') && !text.contains(u'\r'))
+        return replaceInLine(lines, from, to.column, text);
 
     QStringList fresh;
     for (QStringView part : qorv::lines(text, Breaks::Text)) fresh.append(part.toString());
@@ -243,7 +246,8 @@ QList<Hunk> EditableText::adjustHunks(QList<Hunk> hunks, const LineEdit& edit) {
         return from == start;
     };
     // Those touched lie between those before the edit and those after it.
-    auto first = std::ranges::partition_point(hunks, [&](const Hunk& hunk) { return !touches(hunk) && start >= hunk.rightEnd(); });
+    const auto isBefore = [&](const Hunk& hunk) { return !touches(hunk) && start >= hunk.rightEnd(); };
+    auto first = std::ranges::partition_point(hunks, isBefore);
     auto after = std::find_if_not(first, hunks.end(), touches);
     const Hunk* before = first == hunks.begin() ? nullptr : &first[-1];
     const bool touchesAny = first != after;
@@ -267,11 +271,13 @@ QList<Hunk> EditableText::adjustHunks(QList<Hunk> hunks, const LineEdit& edit) {
     }
     // Line after line typed at one place is one change. But what is known of words in the others stays.
     const auto isOneChange = [](const Hunk& one, const Hunk& next) {
-        const bool knowsWords = !one.leftInline.isEmpty() || !one.rightInline.isEmpty() || !next.leftInline.isEmpty() || !next.rightInline.isEmpty();
+        const bool knowsWords = !one.leftInline.isEmpty() || !one.rightInline.isEmpty() ||
+                                !next.leftInline.isEmpty() || !next.rightInline.isEmpty();
         return one.leftEnd() == next.leftStart && one.rightEnd() == next.rightStart && !knowsWords;
     };
     if (before && isOneChange(*before, merged)) {
-        merged = {before->leftStart, before->leftCount + merged.leftCount, before->rightStart, before->rightCount + merged.rightCount};
+        merged = {before->leftStart, before->leftCount + merged.leftCount,
+                  before->rightStart, before->rightCount + merged.rightCount};
         --first;
     }
     if (after != hunks.end() && isOneChange(merged, *after)) {

@@ -42,7 +42,8 @@ struct EditableText {
     // None when writing the text back would not give the same bytes: an unknown encoding, a lone CR.
     static std::optional<EditableText> decode(const QByteArray& bytes);
     // None when a character does not exist in the encoding.
-    static std::optional<QByteArray> encode(const QStringList& lines, const TextFormat& format, const std::optional<QList<bool>>& crlf);
+    static std::optional<QByteArray> encode(const QStringList& lines, const TextFormat& format,
+                                            const std::optional<QList<bool>>& crlf);
 
     // For texts that are only shown: any bytes give a text, and lines (cut at LF and CR LF).
     static QString decodeString(const QByteArray& bytes);

@@ -39,8 +39,8 @@ QList<QList<SyntaxSpan>> highlightLines(const QStringList& lines, const Language
 
 Highlighted highlightLinesWithStates(const QStringList& lines, const LanguageSpec& spec) {
     if (spec.family == Family::plain) return {QList<QList<SyntaxSpan>>(lines.size()), QList<State>(lines.size() + 1)};
-    // Several stretches at once, each as if nothing were open before it. Where something was, its lines are coloured again until that
-    // makes no difference any more.
+    // Several stretches at once, each as if nothing were open before it. Where something was, its lines are
+    // coloured again until that makes no difference any more.
     const auto parts = inStretches(lines.size(), fewLines, [&](qsizetype from, qsizetype to) {
         Highlighted part;
         part.spans.reserve(to - from);

@@ -180,14 +180,19 @@ std::optional<Words> compare(Lines left, Lines right, bool ignoreWhitespace) {
 }  // namespace
 
 void annotateHunks(QList<Hunk>& hunks, const QStringList& left, const QStringList& right, bool ignoreWhitespace) {
-    const auto comparable = [](int start, int count, Lines lines) { return count >= 1 && count <= mostLines && start + count <= int(lines.size()); };
+    const auto comparable = [](int start, int count, Lines lines) {
+        return count >= 1 && count <= mostLines && start + count <= int(lines.size());
+    };
     const Lines leftLines(left), rightLines(right);
     const std::span<Hunk> all(hunks);
     inStretches(hunks.size(), fewHunks, [&](qsizetype from, qsizetype to) {
         for (Hunk& hunk : all.subspan(from, to - from)) {
             checkStop();
-            if (!comparable(hunk.leftStart, hunk.leftCount, leftLines) || !comparable(hunk.rightStart, hunk.rightCount, rightLines)) continue;
-            auto words = compare(leftLines.subspan(hunk.leftStart, hunk.leftCount), rightLines.subspan(hunk.rightStart, hunk.rightCount), ignoreWhitespace);
+            if (!comparable(hunk.leftStart, hunk.leftCount, leftLines) ||
+                !comparable(hunk.rightStart, hunk.rightCount, rightLines))
+                continue;
+            auto words = compare(leftLines.subspan(hunk.leftStart, hunk.leftCount),
+                                 rightLines.subspan(hunk.rightStart, hunk.rightCount), ignoreWhitespace);
             if (!words) continue;
             hunk.leftInline = std::move(words->left);
             hunk.rightInline = std::move(words->right);

@@ -58,7 +58,8 @@ std::span<const LanguageSpec> languages() {
                      "package range return select struct switch type var true false nil iota any",
          .typeKeywords = "bool byte complex64 complex128 error float32 float64 int int8 int16 int32 int64 rune string uint "
                          "uint8 uint16 uint32 uint64 uintptr",
-         .defKeywords = "func", .comments = slashes, .quotes = "\"'`", .multilineQuotes = "`", .rawQuotes = "`", .goReceivers = true},
+         .defKeywords = "func", .comments = slashes, .quotes = "\"'`", .multilineQuotes = "`", .rawQuotes = "`",
+         .goReceivers = true},
         {.name = "Rust", .extensions = "rs",
          .keywords = "as async await break const continue crate dyn else enum extern false fn for if impl in let loop match "
                      "mod move mut pub ref return self Self static struct super trait true type unsafe use where while union "

@@ -69,7 +69,8 @@ class MarkupScanner {
     // Whatever stands there, it is no markup.
     void takeScript() {
         while (!line.atEnd()) {
-            if (line.has("</", line.at) && line.slice(line.at + 2, std::min(line.at + 8, line.size)).compare(u"script", Qt::CaseInsensitive) == 0)
+            if (line.has("</", line.at) &&
+                line.slice(line.at + 2, std::min(line.at + 8, line.size)).compare(u"script", Qt::CaseInsensitive) == 0)
                 return void(state = {});
             ++line.at;
         }

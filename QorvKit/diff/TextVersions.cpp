@@ -13,7 +13,7 @@ constexpr int mostEdits = 1000;                    // lines; whoever changes mor
 constexpr int mostCharacters = 2000;               // that differ within one change
 
 bool isQuote(QChar c) { return c == u'"' || c == u'\''; }
-bool isLetter(QChar c) { return c == u'_' || (c.unicode() < 0x2E80 && c.isLetterOrNumber()); }            // beyond it one is a word
+bool isLetter(QChar c) { return c == u'_' || (c.unicode() < 0x2E80 && c.isLetterOrNumber()); }  // beyond it one is a word
 bool isVisible(QChar c) { return !c.isSpace(); }
 bool isOfWords(QChar c) { return isVisible(c) && !isQuote(c) && !QStringView(u"()[]{},;").contains(c); }
 
@@ -112,8 +112,8 @@ TextVersions::TextVersions(const QStringList& first, const QStringList& second) 
         for (const Hunk& hunk : std::exchange(hunks, {})) {
             const TellingLines left(before, hunk.lines(Side::left), telling), right(after, hunk.lines(Side::right), telling);
             const auto common = commonElements(left.values, right.values, mostEdits);
-            if (common) hunks += apart({left.among(hunk.leftCount, common->left), right.among(hunk.rightCount, common->right)}, hunk);
-            else hunks.append(hunk);
+            if (!common) hunks.append(hunk);
+            else hunks += apart({left.among(hunk.leftCount, common->left), right.among(hunk.rightCount, common->right)}, hunk);
             isPaired |= common.has_value();
         }
         return isPaired || hunks.isEmpty();
@@ -130,7 +130,8 @@ QList<Hunk> TextVersions::apart(const CommonElements& common, const Hunk& within
     const auto take = [&](int leftCount, int rightCount) {
         while (leftCount > 0 && rightCount > 0 && before[within.leftStart + left] == after[within.rightStart + right])
             ++left, ++right, --leftCount, --rightCount;
-        if (leftCount + rightCount > 0) result.append({within.leftStart + left, leftCount, within.rightStart + right, rightCount});
+        if (leftCount + rightCount > 0)
+            result.append({within.leftStart + left, leftCount, within.rightStart + right, rightCount});
         left += leftCount;
         right += rightCount;
     };
@@ -162,7 +163,10 @@ LinePosition TextVersions::follow(LinePosition place) const {
 
 LinePosition TextVersions::followInside(const Hunk& hunk, LinePosition place) const {
     const auto endOf = [&](int line) { return LinePosition{line, int(after[line].size())}; };
-    if (hunk.rightCount == 0) return hunk.rightStart == 0 || hunk.rightStart < after.size() ? LinePosition{hunk.rightStart, 0} : endOf(hunk.rightStart - 1);
+    if (hunk.rightCount == 0) {
+        const bool isAtEnd = hunk.rightStart > 0 && hunk.rightStart >= after.size();
+        return isAtEnd ? endOf(hunk.rightStart - 1) : LinePosition{hunk.rightStart, 0};
+    }
     const LinePosition start{hunk.rightStart, 0}, end = endOf(hunk.rightEnd() - 1);
 
     const Characters old(before, hunk.lines(Side::left)), fresh(after, hunk.lines(Side::right));
@@ -181,11 +185,13 @@ LinePosition TextVersions::followInside(const Hunk& hunk, LinePosition place) co
     while (!isCommon(behind)) ++behind;
     const int lastNow = before == last ? now(last) : now(behind) - 1, nextNow = behind == next ? now(next) : now(before) + 1;
 
-    const bool touchesLast = last >= 0 && old.behind(last) == place, touchesNext = next < old.count() && old.starts[size_t(next)] == place;
+    const bool touchesLast = last >= 0 && old.behind(last) == place;
+    const bool touchesNext = next < old.count() && old.starts[size_t(next)] == place;
     if (touchesLast && lastNow >= 0) return fresh.behind(lastNow);
     if (touchesNext && nextNow < fresh.count()) return fresh.starts[size_t(nextNow)];
 
-    const LinePosition oldGap = last < 0 ? LinePosition{hunk.leftStart, 0} : old.behind(last), gap = lastNow < 0 ? start : fresh.behind(lastNow);
+    const LinePosition oldGap = last < 0 ? LinePosition{hunk.leftStart, 0} : old.behind(last);
+    const LinePosition gap = lastNow < 0 ? start : fresh.behind(lastNow);
     const LinePosition gapEnd = lastNow + 1 < fresh.count() ? fresh.starts[size_t(lastNow + 1)] : end;
     const int line = std::min(gap.line + place.line - oldGap.line, gapEnd.line);
     const int column = place.column - (place.line == oldGap.line ? oldGap.column : 0) + (line == gap.line ? gap.column : 0);

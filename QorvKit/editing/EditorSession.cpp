@@ -23,7 +23,8 @@ TextPosition inRows(LinePosition position) { return {position.line, position.col
 EditorSession::Selection caretAt(TextPosition position) { return {position, position}; }
 
 QStringList withChanges(QStringList lines, const QList<TheirChange>& changes) {
-    for (const TheirChange& change : changes | std::views::reverse) splice(lines, change.lines.start, change.lines.removed, change.text);
+    for (const TheirChange& change : changes | std::views::reverse)
+        splice(lines, change.lines.start, change.lines.removed, change.text);
     return lines;
 }
 
@@ -44,8 +45,8 @@ std::optional<QList<bool>> endingsOf(const QStringList& lines, const EditableTex
 
 }  // namespace
 
-std::shared_ptr<EditorSession> EditorSession::open(std::shared_ptr<DiffDocument> document, const Location& root, const QString& path,
-                                                   bool ignoreWhitespace) {
+std::shared_ptr<EditorSession> EditorSession::open(std::shared_ptr<DiffDocument> document, const Location& root,
+                                                   const QString& path, bool ignoreWhitespace) {
     if (!document->editing || document->editing->readOnlyReason || !document->isText()) return {};
     if (document->right == TextBuffer::empty() || document->right->lines.isEmpty()) return {};
 
@@ -151,8 +152,9 @@ EditorSession::Outcome EditorSession::edit(const Edit& edit, Kind kind, const Se
     auto [outcome, change] = apply(edit);
     realign();
     double now = seconds();
-    bool goesOn = groupOpen && !undoStack.isEmpty() && undoStack.last().kind == kind && now - undoStack.last().time < mergeSeconds &&
-                  !undoStack.last().changes.isEmpty() && canMerge(undoStack.last().changes.last(), change, kind);
+    bool goesOn = groupOpen && !undoStack.isEmpty() && undoStack.last().kind == kind &&
+                  now - undoStack.last().time < mergeSeconds && !undoStack.last().changes.isEmpty() &&
+                  canMerge(undoStack.last().changes.last(), change, kind);
     if (goesOn) {
         Group& group = undoStack.last();
         group.changes.append(change);
@@ -161,7 +163,8 @@ EditorSession::Outcome EditorSession::edit(const Edit& edit, Kind kind, const Se
         redoStack.clear();
         hasEdits = true;
     } else {
-        push({.changes = {change}, .kind = kind, .selectionBefore = selectionBefore, .selectionAfter = caretAt(outcome.end), .time = now});
+        push({.changes = {change}, .kind = kind, .selectionBefore = selectionBefore,
+              .selectionAfter = caretAt(outcome.end), .time = now});
     }
     groupOpen = kind != Kind::other;
     return outcome;
@@ -186,7 +189,8 @@ QList<EditorSession::Outcome> EditorSession::replaceBatch(const QList<Edit>& edi
 EditorSession::Outcome EditorSession::setMarkedText(const QString& text, TextPosition at) {
     QString line = text;
     line.replace(QLatin1String("\r\n"), QLatin1String(" ")).replace(u'\n', u' ').replace(u'\r', u' ');
-    TextPosition from = marked ? TextPosition{marked->row, marked->range.from} : inRows(EditableText::clampPosition(inLines(at), lines()));
+    TextPosition from = marked ? TextPosition{marked->row, marked->range.from}
+                               : inRows(EditableText::clampPosition(inLines(at), lines()));
     TextPosition to = marked ? TextPosition{marked->row, marked->range.to} : from;
     if (!marked) isComposedOverSaved = !isDirty();
     Outcome outcome = replace(from, to, line);
@@ -237,12 +241,14 @@ void EditorSession::uniteLastSteps() {
     group.changes += last.changes;
     group.kind = Kind::other;
     group.selectionAfter = last.selectionAfter;
-    if (last.finalNewline) group.finalNewline = FinalNewline{group.finalNewline.value_or(*last.finalNewline).before, last.finalNewline->after};
+    if (last.finalNewline)
+        group.finalNewline = FinalNewline{group.finalNewline.value_or(*last.finalNewline).before, last.finalNewline->after};
 }
 
 bool EditorSession::canMerge(const Change& last, const Change& next, Kind kind) const {
     switch (kind) {
-        case Kind::typing: return trimBlanks(next.removed).isEmpty() && next.from == last.insertedEnd && !next.inserted.contains(u'\n');
+        case Kind::typing:
+            return trimBlanks(next.removed).isEmpty() && next.from == last.insertedEnd && !next.inserted.contains(u'\n');
         case Kind::deleting: return last.insertedEnd == next.removedEnd || (next.inserted.isEmpty() && last.from == next.from);
         case Kind::other: return false;
     }
@@ -315,7 +321,8 @@ std::optional<EditorSession::Joined> EditorSession::join(const EditableText& tex
     if (!base) return {};
     const bool isAlike = !crlf && isStoredAlike(*base) && isStoredAlike(text);
     if (!isAlike && (!isDirty() || text.format.encoding != format.encoding)) return {};
-    auto changes = theirChanges(base->lines, lines(), text.lines, selection ? std::optional(inLines(selection->head)) : std::nullopt);
+    const auto caret = selection ? std::optional(inLines(selection->head)) : std::nullopt;
+    auto changes = theirChanges(base->lines, lines(), text.lines, caret);
     if (!changes) return {};
     const bool isContested = std::ranges::find(*changes, TheirChange::Kind::Contested, &TheirChange::kind) != changes->end();
     if (isContested && policy == Contested::Refuse) return {};
@@ -373,7 +380,8 @@ std::optional<EditorSession::Joined> EditorSession::join(const EditableText& tex
 
 bool EditorSession::holdsOnlyCopy() const { return isDirty() || std::ranges::any_of(undoStack, &Group::hidesUnsaved); }
 
-EditorSession::Outcome EditorSession::adoptDiskText(const EditableText& text, const QByteArray& bytes, const Selection& selection) {
+EditorSession::Outcome EditorSession::adoptDiskText(const EditableText& text, const QByteArray& bytes,
+                                                    const Selection& selection) {
     Outcome outcome = exchangeText(text.lines, {text.format, text.crlf}, selection);
     markSaved(bytes);
     if (confirmed) confirmWrite(bytes);
@@ -382,7 +390,8 @@ EditorSession::Outcome EditorSession::adoptDiskText(const EditableText& text, co
 
 EditorSession::Restored EditorSession::restoreUnsaved(const Unsaved& unsaved, const Selection& selection) {
     if (hasEdits || marked) return {};
-    if (EditableText::encode(unsaved.lines, unsaved.format, unsaved.crlf) == disk.bytes) {     // it has been saved after all, as on a slow host
+    // Perhaps it has been saved after all, as on a slow host.
+    if (EditableText::encode(unsaved.lines, unsaved.format, unsaved.crlf) == disk.bytes) {
         restoreHistory({unsaved.undo, unsaved.redo, unsaved.lines, unsaved.format.finalNewline});
         return {};
     }
@@ -407,7 +416,8 @@ EditorSession::Restored EditorSession::restoreUnsaved(const Unsaved& unsaved, co
 bool EditorSession::restoreHistory(const History& history) {
     if (hasEdits) return false;
     QStringList left = history.lines;
-    const bool endsOpen = !history.finalNewline && left.size() > 1 && left.last().isEmpty();       // read anew, that is the last line feed
+    // Read anew, an empty last line is the last line feed.
+    const bool endsOpen = !history.finalNewline && left.size() > 1 && left.last().isEmpty();
     if (endsOpen) left.removeLast();
     const auto changes = left == lines() ? QList<TheirChange>() : theirChanges(left, left, lines(), {});
     if (!changes || (crlf && !changes->isEmpty())) return false;
@@ -423,7 +433,8 @@ bool EditorSession::restoreHistory(const History& history) {
     return true;
 }
 
-// The step that is undone first also led from an empty last line to the last line feed, the one that is done again first leads back.
+// The step that is undone first also led from an empty last line to the last line feed, the one that is
+// done again first leads back.
 void EditorSession::closeEnd(const QStringList& open) {
     const int last = int(open.size()) - 1;
     const TextPosition end{last - 1, int(open[last - 1].size())};

@@ -106,8 +106,8 @@ class EditorSession {
     std::pair<QList<Outcome>, Selection> undo();
     std::pair<QList<Outcome>, Selection> redo();
 
-    // Another program has written the file. What it has changed since the text was last known to be on disk comes in line by line,
-    // below the steps of undo, which take back only what was done here.
+    // Another program has written the file. What it has changed since the text was last known to be on disk comes in line by
+    // line, below the steps of undo, which take back only what was done here.
     struct Joined {
         QList<Outcome> outcomes;
         bool hasGivenWay = false;                  // both changed the same lines: theirs stand there, one undo brings ours back
@@ -125,7 +125,8 @@ class EditorSession {
         bool changedOnDisk = false;                // the disk's text is shown, one undo brings the edits back
     };
     Restored restoreUnsaved(const Unsaved& unsaved, const Selection& selection);
-    // Where others have written the file since, only what was done here is taken back, as after `join`. False: too little is left of it.
+    // Where others have written the file since, only what was done here is taken back, as after `join`.
+    // False: too little is left of it.
     bool restoreHistory(const History& history);
     std::optional<History> history() const;        // none while dirty or composing
     std::optional<Unsaved> unsaved() const;        // none while clean or composing

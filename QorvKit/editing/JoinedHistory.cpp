@@ -62,7 +62,9 @@ std::optional<Place> pass(Group& step, Place theirs, Way way) {
         theirs.lineCount += beyond - here;
     }
     for (qsizetype i = 0; i < count; ++i) shift(step.changes[i], shifts[size_t(i)]);
-    const auto keep = [&](EditorSession::Selection& mark, int start) { mark = keptSelection(mark, theirs.change.gone, theirs.change.text, start); };
+    const auto keep = [&](EditorSession::Selection& mark, int start) {
+        mark = keptSelection(mark, theirs.change.gone, theirs.change.text, start);
+    };
     keep(step.selectionAfter, way == Way::Undo ? entered : lines.start);
     keep(step.selectionBefore, way == Way::Undo ? lines.start : entered);
     return theirs;
@@ -78,7 +80,8 @@ Change lineChange(const TheirChange& change, int lineCount) {
         return TextPosition{start + int(lines.size()) - 1, lines.isEmpty() ? lineEnd : int(lines.last().size())};
     };
     if ((removed > 0 && inserted > 0) || removed == lineCount)
-        return {.from = {start, 0}, .removedEnd = endOf(gone), .insertedEnd = inserted > 0 ? endOf(change.text) : TextPosition{start, 0},
+        return {.from = {start, 0}, .removedEnd = endOf(gone),
+                .insertedEnd = inserted > 0 ? endOf(change.text) : TextPosition{start, 0},
                 .removed = before, .inserted = after};
     // Behind the line above, so that whoever keeps a line at its height knows that the next one has moved.
     if (start > 0)
@@ -124,7 +127,8 @@ void sinkChange(const TheirChange& change, int lineCount, QList<Group>& undo, QL
         } else {
             const TextPosition start{lines.start, 0};
             const EditorSession::Selection caret{start, start};
-            undo.insert(last + 1, {.changes = {recorded}, .selectionBefore = caret, .selectionAfter = caret, .author = Author::Elsewhere});
+            undo.insert(last + 1,
+                        {.changes = {recorded}, .selectionBefore = caret, .selectionAfter = caret, .author = Author::Elsewhere});
         }
         return;
     }

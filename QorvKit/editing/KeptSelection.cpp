@@ -4,7 +4,8 @@
 
 namespace qorv {
 
-EditorSession::Selection keptSelection(const EditorSession::Selection& selection, const QStringList& before, const QStringList& after, int start) {
+EditorSession::Selection keptSelection(const EditorSession::Selection& selection, const QStringList& before,
+                                       const QStringList& after, int start) {
     const LineEdit edit{start, int(before.size()), int(after.size())};
     const auto kept = [&](TextPosition at) {
         if (at.row < start || at.row >= start + edit.removed) return TextPosition{edit.moved(at.row, at.row), at.column};

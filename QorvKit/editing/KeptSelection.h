@@ -7,6 +7,7 @@
 namespace qorv {
 
 // Behind the same characters. The lines from `start` on were exchanged, or the whole text.
-EditorSession::Selection keptSelection(const EditorSession::Selection&, const QStringList& before, const QStringList& after, int start = 0);
+EditorSession::Selection keptSelection(const EditorSession::Selection&, const QStringList& before,
+                                       const QStringList& after, int start = 0);
 
 }  // namespace qorv

@@ -30,8 +30,8 @@ std::optional<OverscrollStep::Edge> OverscrollStep::overscrolledEdge(Place place
     return {};
 }
 
-OverscrollStep::Outcome OverscrollStep::step(const std::function<void()>& scroll, const Neighbour& neighbour, double dx, double dy,
-                                             double now, Place place) {
+OverscrollStep::Outcome OverscrollStep::step(const std::function<void()>& scroll, const Neighbour& neighbour,
+                                             double dx, double dy, double now, Place place) {
     consumed = false;
     if (held && !held->isWheel) endHold(now);
     if (lastWheelTime && now - *lastWheelTime >= wheelPause) {
@@ -125,7 +125,8 @@ OverscrollStep::Outcome OverscrollStep::advance(double now) {
     held->countTo(now);
     if (!held->neighbour) return {};
     if (held->elapsed < fillTime) {
-        return {.hint = Hint{held->edge, std::min(held->elapsed / slideTime, 1.0), held->elapsed / fillTime, 1, *held->neighbour}};
+        const double shown = std::min(held->elapsed / slideTime, 1.0);
+        return {.hint = Hint{held->edge, shown, held->elapsed / fillTime, 1, *held->neighbour}};
     }
     (held->isWheel ? wheelConsumed : consumed) = true;
     return {.trigger = std::exchange(held, {})->edge};
@@ -138,7 +139,8 @@ std::optional<OverscrollStep::Hint> OverscrollStep::retreatHint(double now) {
         retreat.reset();
         return {};
     }
-    return Hint{retreat->edge, std::min(left / slideTime, 1.0), std::min(left / fillTime, 1.0), left / retreat->elapsed, retreat->neighbour};
+    const double shown = std::min(left / slideTime, 1.0), progress = std::min(left / fillTime, 1.0);
+    return Hint{retreat->edge, shown, progress, left / retreat->elapsed, retreat->neighbour};
 }
 
 }  // namespace qorv

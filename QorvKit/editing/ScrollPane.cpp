@@ -193,7 +193,8 @@ void ScrollPane::wheelEvent(QWheelEvent* event) {
     if (onUserScroll) onUserScroll();
     const auto* input = currentEvent();
     const bool isReal = input && input->type == InputEvent::Wheel;
-    const QPointF turned = isReal ? input->wheel * (input->precise ? 1 : pointsOfNotch) : QPointF(event->angleDelta()) / 120 * pointsOfNotch;
+    const QPointF turned = isReal ? input->wheel * (input->precise ? 1 : pointsOfNotch)
+                                  : QPointF(event->angleDelta()) / 120 * pointsOfNotch;
     const auto neighbourAt = [this](Edge edge) { return neighbour(edge); };
     const double now = seconds();
 
@@ -211,7 +212,8 @@ void ScrollPane::wheelEvent(QWheelEvent* event) {
         return reached;
     };
     using Gesture = OverscrollStep::Gesture;
-    const Gesture gesture{input->phase == Phase::Began ? Gesture::began : hasEnded ? Gesture::ended : Gesture::moved, input->momentum};
+    const auto stage = input->phase == Phase::Began ? Gesture::began : hasEnded ? Gesture::ended : Gesture::moved;
+    const Gesture gesture{stage, input->momentum};
     if (onOverscroll) {
         apply(overscroll.pull(pull, neighbourAt, gesture, now));
     } else {

@@ -16,7 +16,8 @@ namespace qorv {
 
 namespace {
 
-// Offsets count all lines with one line break after each. The text is never joined as a whole: a reader asks for a line at a time.
+// Offsets count all lines with one line break after each. The text is never joined as a whole: a reader
+// asks for a line at a time.
 int offsetOf(const QStringList& lines, TextPosition at) {
     int offset = at.column;
     for (int row = 0; row < at.row && row < lines.size(); ++row) offset += int(lines[row].size()) + 1;
@@ -36,7 +37,8 @@ class TextInterface : public QAccessibleWidget, public QAccessibleTextInterface 
     TextInterface(QWidget& widget, TextEditor& editor) : QAccessibleWidget(&widget, QAccessible::EditableText), editor(editor) {}
 
     void* interface_cast(QAccessible::InterfaceType type) override {
-        return type == QAccessible::TextInterface ? static_cast<QAccessibleTextInterface*>(this) : QAccessibleWidget::interface_cast(type);
+        return type == QAccessible::TextInterface ? static_cast<QAccessibleTextInterface*>(this)
+                                                  : QAccessibleWidget::interface_cast(type);
     }
     QAccessible::State state() const override {
         auto state = QAccessibleWidget::state();

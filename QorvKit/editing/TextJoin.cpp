@@ -75,7 +75,8 @@ std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QS
     while (yours.to < other.size()) {
         Range lines = other[yours.to].lines(Side::left);
         yours = {yours.to, yours.to + 1};
-        while (mine.to < own.size() && own[mine.to].leftEnd() <= lines.from && !touches(own[mine.to].lines(Side::left), lines)) ++mine.to;
+        while (mine.to < own.size() && own[mine.to].leftEnd() <= lines.from && !touches(own[mine.to].lines(Side::left), lines))
+            ++mine.to;
         mine.from = mine.to;
         const auto takesIn = [&lines](const QList<Hunk>& changes, int next) {
             if (next >= changes.size() || !touches(changes[next].lines(Side::left), lines)) return false;
@@ -93,7 +94,8 @@ std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QS
         const bool isFormatting = std::all_of(other.begin() + yours.from, other.begin() + yours.to,
                                               [&](const Hunk& hunk) { return their.saysTheSame(hunk); });
         const bool holdsCaret = caret && here.contains(caret->line);
-        const bool isBeingWritten = !mine.isEmpty() || (holdsCaret && takesPlaceOf({caret->line - here.from, caret->column}, gone, text));
+        const bool isBeingWritten = !mine.isEmpty() ||
+                                    (holdsCaret && takesPlaceOf({caret->line - here.from, caret->column}, gone, text));
         if (isFormatting && isBeingWritten) continue;
         // Where theirs goes on with what was written here, nobody loses a word.
         const bool isContested = !mine.isEmpty() && !(isGrown(base.mid(lines.from, lines.length()), gone) && isGrown(gone, text));

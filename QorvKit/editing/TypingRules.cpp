@@ -41,7 +41,8 @@ Edit insertion(const QStringList& lines, TextPosition from, TextPosition to, con
 }
 
 Typed lineBreak(const QStringList& lines, TextPosition from, TextPosition to, const QString& indentUnit) {
-    const QStringView before = QStringView(lines[from.row]).first(from.column), after = QStringView(lines[to.row]).sliced(to.column);
+    const QStringView before = QStringView(lines[from.row]).first(from.column);
+    const QStringView after = QStringView(lines[to.row]).sliced(to.column);
     const QString indent = before.first(indentLength(before)).toString(), deeper = indent + indentUnit;
     const QStringView code = trimBlanks(before);
     if (code.isEmpty()) return {{{from.row, 0}, to, u'\n' + indent}};          // no blanks stay behind on the old line

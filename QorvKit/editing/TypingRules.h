@@ -16,7 +16,8 @@ struct Typed {
 };
 
 // Typed text takes the place of what is selected; a "}" alone on its line also takes back one step of indentation.
-EditorSession::Edit insertion(const QStringList& lines, TextPosition from, TextPosition to, const QString& text, const QString& indentUnit);
+EditorSession::Edit insertion(const QStringList& lines, TextPosition from, TextPosition to, const QString& text,
+                              const QString& indentUnit);
 Typed lineBreak(const QStringList& lines, TextPosition from, TextPosition to, const QString& indentUnit);
 QString tab(const QString& line, int column, const QString& indentUnit);
 

@@ -10,7 +10,8 @@ namespace qorv::Git {
 void archive(const QString& revision, const QString& outputFile, const Location& repo) {
     checkRevisions({revision});
     const QString name = lastName(outputFile);
-    const QStringList arguments = {"archive", "--format=" + archiveFormat(name), "--prefix=" + archivePrefix(name) + '/', revision};
+    const QStringList arguments = {"archive", "--format=" + archiveFormat(name), "--prefix=" + archivePrefix(name) + '/',
+                                   revision};
     files::writeAtomic(outputFile, [&](const files::Write& write) {
         const process::Output ended = stream(arguments, repo, [&](QByteArrayView bytes) {
             write(bytes);

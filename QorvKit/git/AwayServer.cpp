@@ -24,7 +24,8 @@ struct Known {
     std::vector<std::pair<Location, Clock::time_point>> failures;        // at most one for each repository
 
     void forget(const Location& repo) {
-        std::erase_if(failures, [&](const auto& failure) { return failure.first == repo || Clock::now() - failure.second >= remembered; });
+        std::erase_if(failures,
+                      [&](const auto& failure) { return failure.first == repo || Clock::now() - failure.second >= remembered; });
     }
 };
 

@@ -48,13 +48,14 @@ bool startsPrograms(const QString& command) {
 
 // All others merely look, as far as anybody knows.
 bool changesSomething(const QString& command) {
-    static const Commands commands = {"add", "apply", "branch", "checkout-index", "fetch", "mv", "notes", "read-tree", "remote",
-                                      "reset", "restore", "rm", "stash", "submodule", "symbolic-ref", "tag", "update-index", "update-ref"};
+    static const Commands commands = {
+        "add", "apply", "branch", "checkout-index", "fetch", "mv", "notes", "read-tree", "remote", "reset",
+        "restore", "rm", "stash", "submodule", "symbolic-ref", "tag", "update-index", "update-ref"};
     return startsHooks(command) || commands.contains(command);
 }
 
-// Git gives up at once where another program holds the index, unless this library is loaded into it. Its path can't have what separates
-// several.
+// Git gives up at once where another program holds the index, unless this library is loaded into it. Its
+// path can't have what separates several.
 QString waitingLibrary() {
     const QString path = join(parentPath(parentPath(programPath())), "lib/qorvel/gitwaits.so");
     return !path.contains(' ') && !path.contains(':') && files::isFile(path) ? path : QString();
@@ -99,8 +100,8 @@ QStringList sshThroughProxy(const QString& proxy, const QStringList& arguments, 
     return {"-c", "core.sshCommand=" + ProxyRelay::proxyCommand(programPath())};
 }
 
-// Lets Git and `ssh` ask this program for passwords. Who has set up another one for `ssh` is asked by that, as in a terminal; but not
-// when nobody waits for the answer.
+// Lets Git and `ssh` ask this program for passwords. Who has set up another one for `ssh` is asked by that, as in a
+// terminal; but not when nobody waits for the answer.
 void askHere(bool startsByItself, Environment& environment) {
     for (const auto& [name, value] : PasswordRelay::variables()) environment[name] = value;
     const bool hasOther = environment.contains("SSH_ASKPASS") && !environment.at("SSH_ASKPASS").isEmpty();
@@ -139,14 +140,14 @@ QList<Setting> ownSettings(const QString& command, bool isHere, bool startsByIts
         {"log.diffMerges", "separate"},            // or a merge has no files
         {"i18n.logOutputEncoding", "UTF-8"},
     };
-    // Whoever merely looks at an unpacked archive runs no monitor and no hook of its configuration, and keeps nobody from the index.
-    // Its filters do run, as without them all their files look changed.
+    // Whoever merely looks at an unpacked archive runs no monitor and no hook of its configuration, and keeps nobody from the
+    // index. Its filters do run, as without them all their files look changed.
     if (startsByItself || !changesSomething(command)) {
         settings += {{"core.fsmonitor", isHere ? usersFileMonitor() : "false"},
                      {"core.hooksPath", "/dev/null"},
                      {"diff.autoRefreshIndex", "false"}};
     }
-    if (startsByItself) settings += {{"maintenance.auto", "false"}, {"gc.auto", "0"}};       // it would go on for minutes, and lock
+    if (startsByItself) settings += {{"maintenance.auto", "false"}, {"gc.auto", "0"}};  // it would go on for minutes, and lock
     return settings;
 }
 
@@ -161,7 +162,7 @@ Environment ownVariables(const QStringList& arguments, const Location& folder, c
                                     {"SSH_ASKPASS_REQUIRE", "never"},
                                     {"GCM_INTERACTIVE", "never"},
                                     {"GIT_TERMINAL_PROMPT", "0"},
-                                    {"GIT_HTTP_LOW_SPEED_LIMIT", "1"},                  // Git itself gives up, even when we are gone
+                                    {"GIT_HTTP_LOW_SPEED_LIMIT", "1"},              // Git itself gives up, even when we are gone
                                     {"GIT_HTTP_LOW_SPEED_TIME", "60"}});
     }
     return variables;
@@ -197,7 +198,8 @@ bool isNetworkCommand(const QStringList& arguments) {
 }
 
 bool locksIndexOnce(const QStringList& arguments) {
-    static const Commands commands = {"add", "apply", "checkout-index", "mv", "read-tree", "reset", "restore", "rm", "switch", "update-index"};
+    static const Commands commands = {"add", "apply", "checkout-index", "mv", "read-tree",
+                                      "reset", "restore", "rm", "switch", "update-index"};
     return commands.contains(subcommand(arguments).value_or(QString()));
 }
 

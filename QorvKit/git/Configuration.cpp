@@ -10,13 +10,15 @@ static ConfigEntry entryIn(QByteArrayView record) {
     const auto halves = fields(record, '\n', 2);
     const QString key = pathFromBytes(halves[0]);
     const qsizetype first = key.indexOf('.'), last = key.lastIndexOf('.');
-    ConfigEntry entry{.section = key.first(first), .subsection = key.sliced(first, last - first), .variable = key.sliced(last + 1)};
+    ConfigEntry entry{
+        .section = key.first(first), .subsection = key.sliced(first, last - first), .variable = key.sliced(last + 1)};
     if (first < last) entry.subsection = entry.subsection.sliced(1);
     if (halves.size() == 2) entry.value = pathFromBytes(halves[1]);
     return entry;
 }
 
-QList<ConfigEntry> configEntries(const QString& sections, const QString& scope, const Location& repo, const Environment& environment) {
+QList<ConfigEntry> configEntries(const QString& sections, const QString& scope, const Location& repo,
+                                 const Environment& environment) {
     QStringList arguments = {"config", "-z", "--get-regexp", "^(" + sections + ")\\."};
     if (!scope.isEmpty()) arguments.insert(1, scope);
     const QByteArray output = runData(arguments, repo, {.okStatuses = {0, 1}, .environment = environment});

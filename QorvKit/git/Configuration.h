@@ -21,7 +21,8 @@ struct ConfigEntry {
 };
 
 // The entries whose keys begin with one of the sections, in order. `scope` is empty for all files that Git reads, or "--local".
-QList<ConfigEntry> configEntries(const QString& sections, const QString& scope, const Location& repo, const Environment& environment = {});
+QList<ConfigEntry> configEntries(const QString& sections, const QString& scope, const Location& repo,
+                                 const Environment& environment = {});
 
 // Only those that the repository brings along, also by files that it includes: a question to Git, and what its answer says.
 QStringList questionAboutOwnEntries(const QString& sections);

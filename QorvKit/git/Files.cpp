@@ -17,7 +17,8 @@ bool meansNoSuchFile(const Failure& failure) {
     return false;
 }
 
-// "H path", with an "S" for a file that is not checked out. By hand people mark files so that are there, to have their changes overlooked.
+// "H path", with an "S" for a file that is not checked out. By hand people mark files so that are there,
+// to have their changes overlooked.
 QStringList taggedNamesIn(QByteArrayView output, bool isSparse) {
     const std::vector<QByteArrayView> all = records(output);
     QStringList names;

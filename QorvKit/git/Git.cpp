@@ -27,7 +27,9 @@ SSHSession::GitCommand commandForHost(const QStringList& arguments, const Locati
     return {leadingOptions() + arguments, withSettings(settings, ownVariables(arguments, folder, options))};
 }
 
-process::Output outputOf(const SSHReply& reply) { return {.exit = {.status = reply.status}, .out = reply.output, .err = reply.error}; }
+process::Output outputOf(const SSHReply& reply) {
+    return {.exit = {.status = reply.status}, .out = reply.output, .err = reply.error};
+}
 
 process::Output runOnHost(const QStringList& arguments, const Location& folder, const SSHTarget& host,
                           const RunOptions& options) {

@@ -28,27 +28,28 @@ struct RunOptions {
     std::set<int> okStatuses = {0};
     Environment environment = {};                  // wins over everything but the proxy
     std::optional<QByteArray> input = {};
-    QList<std::pair<QString, QString>> settings = {};            // over those of the user; other people of the machine do not see them
-    // Nobody has asked for it: nothing that the repository names is run, no question is asked, and a server that says nothing for some
-    // minutes is given up.
+    QList<std::pair<QString, QString>> settings = {};       // over those of the user; other people of the machine do not see them
+    // Nobody has asked for it: nothing that the repository names is run, no question is asked, and a
+    // server that says nothing for some minutes is given up.
     bool startsByItself = false;
     bool outlivesUs = false;                       // a stop ends it, but not the end of this program; always so under a Shield
 };
 
 // Runs Git in a folder and answers with its output. Throws `Failure`, `process::LaunchError` when there is no Git or no such
-// folder, and `SSHError` when the host cannot be reached. Other programs hold the index for some milliseconds when they ask for the
-// status: whatever changes it waits for them, for up to two seconds.
+// folder, and `SSHError` when the host cannot be reached. Other programs hold the index for some milliseconds when they ask for
+// the status: whatever changes it waits for them, for up to two seconds.
 QByteArray runData(const QStringList& arguments, const Location& folder, const RunOptions& = {});
 QString run(const QStringList& arguments, const Location& folder, const RunOptions& = {});        // decoded, with repair
 
-// Several questions at once, and in one exchange with a host. Each has its answer, in their order; the statuses are for the caller to
-// judge.
+// Several questions at once, and in one exchange with a host. Each has its answer, in their order; the
+// statuses are for the caller to judge.
 QList<process::Output> runTogether(const QList<QStringList>& commands, const Location& folder);
 
 // Hands on the output as it comes (of a host: all at once), until `onChunk` answers false. The status is for the caller to judge.
 process::Output stream(const QStringList& arguments, const Location& folder, const std::function<bool(QByteArrayView)>& onChunk,
                        const Environment& = {});
-LimitedText beginning(const QStringList& arguments, const Location& folder, const Environment& = {});       // of long output; throws like `run`
+// The beginning of long output; throws like `run`.
+LimitedText beginning(const QStringList& arguments, const Location& folder, const Environment& = {});
 Failure failure(const process::Output& ended);     // for a status that the caller does not accept
 
 // The first argument of every command that names chosen files, or "app/[id].tsx" also means app/i.tsx.

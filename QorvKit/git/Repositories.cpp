@@ -35,7 +35,8 @@ bool hasGitEntry(const QString& folder) { return files::info(join(folder, ".git"
 // As who works in worktrees alone keeps it: `proj/.bare` or `proj/.git` has the history, and each branch a folder beside it.
 bool isBareAt(const QString& folder) {
     const QString directory = gitFolder(folder);
-    static const QRegularExpression bare(R"(^\s*bare\s*=\s*true)", QRegularExpression::MultilineOption | QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression bare(R"(^\s*bare\s*=\s*true)",
+                                         QRegularExpression::MultilineOption | QRegularExpression::CaseInsensitiveOption);
     return std::ranges::any_of(std::array{"config", "config.worktree"}, [&](const char* name) {
         return QString::fromUtf8(files::read(join(directory, name), 1024 * 1024).bytes).contains(bare);
     });

@@ -14,7 +14,7 @@ namespace qorv::Git {
 std::optional<Location> topLevel(const Location& folder);                    // of the repository around the folder, if any
 
 std::optional<Location> gitDirectory(const Location& repo);                  // "…/.git", or elsewhere for a linked worktree
-QString gitFolder(const QString& folder);                                    // the same here, without asking Git: where ".git" is or leads
+QString gitFolder(const QString& folder);                                    // the same on this machine, without asking Git
 
 constexpr qsizetype mostRepositories = 60;         // that one folder may stand for
 

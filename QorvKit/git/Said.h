@@ -1,5 +1,6 @@
-// The words by which one refusal of Git is told from another, since all share a few statuses. It speaks English to us. These are the words of
-// versions 2.39 to 2.47; a test looks whether the installed one still has them. Where another says it otherwise, its words are added here.
+// The words by which one refusal of Git is told from another, since all share a few statuses. It speaks English to
+// us. These are the words of versions 2.39 to 2.47; a test looks whether the installed one still has them. Where
+// another says it otherwise, its words are added here.
 
 #pragma once
 

@@ -17,7 +17,8 @@ QSet<QString> pathSet(const QByteArray& output) {
 
 void git(const QStringList& arguments, const QStringList& paths, const Environment& environment, const Location& repo) {
     for (const QStringList& batch : Git::batches(paths))
-        Git::runData(QStringList{Git::literalPathspecs} + arguments + QStringList{"--"} + batch, repo, {.environment = environment});
+        Git::runData(QStringList{Git::literalPathspecs} + arguments + QStringList{"--"} + batch, repo,
+                     {.environment = environment});
 }
 
 std::optional<QString> head(const Location& repo) {

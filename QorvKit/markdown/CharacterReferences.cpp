@@ -86,7 +86,8 @@ std::optional<char32_t> referredCharacter(QStringView reference) {
     }
     const bool isHex = name.size() > 1 && markers::lowered(name[1].unicode()) == 'x';
     const char32_t character = name.sliced(isHex ? 2 : 1).toUInt(nullptr, isHex ? 16 : 10);
-    const bool isShown = character >= U' ' && character <= 0x10FFFF && !QChar::isSurrogate(character) && QChar::category(character) != QChar::Other_Control;
+    const bool isShown = character >= U' ' && character <= 0x10FFFF && !QChar::isSurrogate(character) &&
+                         QChar::category(character) != QChar::Other_Control;
     return isShown ? std::optional(character) : std::nullopt;
 }
 

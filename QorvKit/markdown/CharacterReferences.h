@@ -9,6 +9,6 @@
 namespace qorv {
 
 qsizetype referenceLength(QStringView text);       // of one at the start of a text, be its name known or not; else 0
-std::optional<char32_t> referredCharacter(QStringView reference);              // none: nobody knows the name, or it cannot be shown
+std::optional<char32_t> referredCharacter(QStringView reference);              // none: an unknown name, or it cannot be shown
 
 }  // namespace qorv

@@ -15,7 +15,7 @@ int afterTab(int column) { return column / 4 * 4 + 4; }
 MarkdownBlocks::MarkdownBlocks(QStringView text, MarkdownDocument& document)
     : text(text.utf16()), size(int(text.size())), document(document) {
     const size_t lines = size_t(text.count(u'\n')) + 1;
-    if (document.lines.capacity() < lines) document.lines.reserve(lines + lines / 8);       // it may be read again with more of them
+    if (document.lines.capacity() < lines) document.lines.reserve(lines + lines / 8);       // it may be read again with more
     segments.reserve(size / 32 + 4);
     runs.reserve(size / 64 + 4);
     for (int from = readFrontMatter(); from <= size; from = afterLine(line)) {
@@ -377,7 +377,8 @@ bool MarkdownBlocks::openTable() {
     using Alignment = MarkdownDocument::Alignment;
     auto& alignments = document.allAlignments;
     const int firstAlignment = int(alignments.size());
-    if (document.lines.back().kind == Kind::footnote || (text[content] != '|' && text[content] != ':' && text[content] != '-')) return false;
+    if (document.lines.back().kind == Kind::footnote || (text[content] != '|' && text[content] != ':' && text[content] != '-'))
+        return false;
     bool isDelimiter = true;
     eachCell(text, content, line.to, [&](Range cell) {
         cell.from = afterBlanks(text, cell.from, cell.to);

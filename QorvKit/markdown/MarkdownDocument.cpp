@@ -159,7 +159,8 @@ bool goesOnBelow(const MarkdownDocument& document, int index) {
 bool isFormulaLine(const MarkdownDocument& document, QStringView text, const MarkdownDocument::Span& span) {
     if (span.style != Style::math || !isLargeFormula(text, span)) return false;
     const auto& line = document.lines[document.lineIndex(span.start)];
-    return line.kind == Kind::paragraph && span.start == line.contentStart && markers::beforeBlanks(text.utf16(), line.contentStart, line.range.to) == span.end;
+    return line.kind == Kind::paragraph && span.start == line.contentStart &&
+           markers::beforeBlanks(text.utf16(), line.contentStart, line.range.to) == span.end;
 }
 
 std::vector<Range> runningTexts(const MarkdownDocument& document, Range range) {
@@ -223,7 +224,8 @@ PlainText plainTextWithPlaces(const MarkdownDocument& document, QStringView text
             at = hidden[next].to - 1;
         } else if (markers::isWhite(text[at].unicode()) || text[at] == u'\r') {
             const int below = text[at] == u'\n' ? document.lineIndex(at) + 1 : 0;
-            if (below > 0 && !plain.places.empty() && joinsWithoutBlank(text, plain.places.back().to, document.lines[below].contentStart))
+            if (below > 0 && !plain.places.empty() &&
+                joinsWithoutBlank(text, plain.places.back().to, document.lines[below].contentStart))
                 continue;
             if (!plain.words.isEmpty() && plain.words.back() != u' ') add(u" ", {at, at + 1});
         } else if (const auto length = isCode ? 0 : referenceLength(text.first(range.to).sliced(at))) {

@@ -91,7 +91,7 @@ class MarkdownDocument {
 
     MarkdownDocument() : MarkdownDocument(QStringView()) {}
     explicit MarkdownDocument(QStringView text);
-    void read(QStringView text);                       // another one, into the same memory: to get it anew takes as long as to read
+    void read(QStringView text);                       // another into the same memory: to get it anew takes as long as to read
 
     std::vector<Line> lines;                           // never empty; a text that ends with a line feed has an empty last line
     std::vector<Span> spans;                           // by their start, an outer one before its inner ones

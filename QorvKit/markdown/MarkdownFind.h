@@ -10,7 +10,8 @@
 
 namespace qorv {
 
-// In paragraphs, headings, footnotes and table cells, in their order. Ranges of the whole text, which may hold marks and line ends.
+// In paragraphs, headings, footnotes and table cells, in their order.
+// Ranges of the whole text, which may hold marks and line ends.
 QList<Range> shownOccurrences(QStringView text, const QStringMatcher& matcher);
 
 }  // namespace qorv

@@ -165,7 +165,8 @@ class Writer {
     int writeHeading(int line) {
         const auto found = std::ranges::lower_bound(document.headings, line, {}, &Document::Heading::line);
         const auto& heading = *found;
-        put(u"<h", QString::number(heading.level), u" id=\"", escapedHtml(anchors[found - document.headings.begin()]), u"\"", direction(), u">");
+        put(u"<h", QString::number(heading.level), u" id=\"", escapedHtml(anchors[found - document.headings.begin()]), u"\"",
+            direction(), u">");
         writeWords(heading.text);
         put(u"</h", QString::number(heading.level), u">\n");
         int end = line + 1;
@@ -296,7 +297,8 @@ class Writer {
 
     // Hosts find a heading also by capital letters, and by signs that its name here leaves out.
     QString target(QStringView address) const {
-        const QString slug = address.startsWith(u'#') ? markdownSlug(QUrl::fromPercentEncoding(address.sliced(1).toUtf8())) : QString();
+        const QString slug = address.startsWith(u'#') ? markdownSlug(QUrl::fromPercentEncoding(address.sliced(1).toUtf8()))
+                                                      : QString();
         return names.contains(slug) ? u'#' + slug : address.toString();
     }
 

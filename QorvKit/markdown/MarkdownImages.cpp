@@ -81,7 +81,8 @@ Task<> seek(QString key, PictureAddress address, std::optional<PictureSource::Re
             if (found) store().webFiles[address.target] = found->file;
         } else {
             found = co_await background([&] {
-                const bool isSame = before && address.kind == PictureAddress::Kind::file && files::stamp(before->file) == before->stamp;
+                const bool isSame = before && address.kind == PictureAddress::Kind::file &&
+                                    files::stamp(before->file) == before->stamp;
                 return isSame ? before : sought(key, address, revision);
             });
         }

@@ -133,7 +133,8 @@ std::optional<QString> MarkdownPage::picture(const QString& written) const {
             return webFiles.contains(address.target) ? fileAddress(webFiles[address.target]) : std::nullopt;
         case PictureAddress::Kind::revision: {
             const auto& [commit, folder, repository] = *pictures.revision;
-            const auto blob = withLargeFile(readBlob(commit, address.target, repository, largestPicture), repository, largestPicture).ifRead();
+            const auto blob =
+                withLargeFile(readBlob(commit, address.target, repository, largestPicture), repository, largestPicture).ifRead();
             return blob ? dataAddress(*blob) : std::nullopt;
         }
         case PictureAddress::Kind::file: {

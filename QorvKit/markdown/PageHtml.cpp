@@ -20,7 +20,8 @@ bool isText(const QString& tag) {
 
 class Copy {
    public:
-    Copy(const QString& html, const std::function<std::optional<QString>(const QString&)>& picture) : html(html), picture(picture) {}
+    Copy(const QString& html, const std::function<std::optional<QString>(const QString&)>& picture)
+        : html(html), picture(picture) {}
 
     QString make() {
         for (qsizetype at = html.indexOf('<'); at >= 0; at = html.indexOf('<', at)) {
@@ -54,7 +55,8 @@ class Copy {
         std::vector<Range> addresses;
         const auto found = markers::tag(units(), tag, int(html.size()), [&](Range attribute, Range value) {
             const QStringView name = QStringView(html).sliced(attribute.from, attribute.length());
-            const bool isAddress = name.compare(u"src", Qt::CaseInsensitive) == 0 || name.compare(u"srcset", Qt::CaseInsensitive) == 0;
+            const bool isAddress = name.compare(u"src", Qt::CaseInsensitive) == 0 ||
+                                   name.compare(u"srcset", Qt::CaseInsensitive) == 0;
             if (isAddress && !value.isEmpty()) addresses.push_back(value);
         });
         if (!found) return;

@@ -9,7 +9,8 @@
 
 namespace qorv {
 
-// As it goes into an exported page: without tags that would swallow the rest of it, and with the pictures that `picture` has found.
+// As it goes into an exported page: without tags that would swallow the rest of it,
+// and with the pictures that `picture` has found.
 QString pageHtml(const QString& html, const std::function<std::optional<QString>(const QString& address)>& picture);
 
 }  // namespace qorv

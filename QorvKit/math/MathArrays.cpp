@@ -50,7 +50,9 @@ struct Columns {
     struct Place {
         double left;
         MathColumn side;
-        double leftOf(double spare) const { return left + (side == MathColumn::left ? 0 : side == MathColumn::right ? spare : spare / 2); }
+        double leftOf(double spare) const {
+            return left + (side == MathColumn::left ? 0 : side == MathColumn::right ? spare : spare / 2);
+        }
     };
     std::vector<Place> places = {};
     std::vector<double> rules = {};
@@ -81,7 +83,9 @@ Columns usualColumns(const ArrayLook& look, const std::vector<double>& widths, d
     for (size_t i = 0; i < widths.size(); i++) {
         const bool isSecond = isAligned && i % 2;      // of a pair around a sign such as "="
         if (i > 0 && !isSecond) columns.width += look.group == ArrayLook::small ? 0.5556 * unit : unit;
-        const MathColumn side = look.group == ArrayLook::cases || isSecond ? MathColumn::left : isAligned ? MathColumn::right : MathColumn::center;
+        const MathColumn side = look.group == ArrayLook::cases || isSecond ? MathColumn::left
+                                : isAligned                                ? MathColumn::right
+                                                                           : MathColumn::center;
         columns.places.push_back({columns.width, side});
         columns.width += widths[i];
     }
@@ -136,7 +140,8 @@ MathTypesetter::Box MathTypesetter::array(const MathArray& node, const Style& ou
 
 MathTypesetter::Grid MathTypesetter::cells(const MathArray& node, const Style& style) const {
     const ArrayLook look = lookOf(node.env);
-    const double unit = em(style), skip = (look.group == ArrayLook::small ? 0.5 : look.group == ArrayLook::cases ? 1.2 : 1) * 1.2 * unit;
+    const double stretch = look.group == ArrayLook::small ? 0.5 : look.group == ArrayLook::cases ? 1.2 : 1;
+    const double unit = em(style), skip = stretch * 1.2 * unit;
     size_t columns = size_t(std::ranges::count_if(node.columns, [](MathColumn column) { return column != MathColumn::rule; }));
     for (const auto& row : node.rows) columns = std::max(columns, row.size());
     Grid grid{.rows = {}, .widths = std::vector<double>(columns)};
@@ -144,7 +149,8 @@ MathTypesetter::Grid MathTypesetter::cells(const MathArray& node, const Style& s
         Grid::Row row{{}, 0.7 * skip, 0.3 * skip};
         for (size_t i = 0; i < cells.size(); i++) {
             Pieces pieces;
-            if (look.group == ArrayLook::aligned && i % 2) pieces.push_back({.level = style.level});   // "= b" is spaced as if something stood before it
+            // "= b" is spaced as if something stood before it.
+            if (look.group == ArrayLook::aligned && i % 2) pieces.push_back({.level = style.level});
             append(cells[i], style, pieces);
             row.cells.push_back(pack(std::move(pieces)));
             const Box& cell = row.cells.back();

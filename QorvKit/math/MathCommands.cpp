@@ -163,7 +163,8 @@ std::optional<MathVariant> alphabet(const QString& name) {
     static constexpr Named<MathVariant> table[] = {
         {"mathrm", normal}, {"mathup", normal}, {"mathit", italic}, {"mathnormal", italic}, {"mathbf", bold},
         {"boldsymbol", boldItalic}, {"bm", boldItalic}, {"mathsf", sansSerif}, {"mathtt", monospace}, {"mathcal", script},
-        {"mathscr", script}, {"mathfrak", fraktur}, {"mathbb", doubleStruck}, {"pmb", boldItalic}, {"bold", bold}, {"frak", fraktur}, {"Bbb", doubleStruck}};
+        {"mathscr", script}, {"mathfrak", fraktur}, {"mathbb", doubleStruck}, {"pmb", boldItalic},
+        {"bold", bold}, {"frak", fraktur}, {"Bbb", doubleStruck}};
     return find(table, name);
 }
 

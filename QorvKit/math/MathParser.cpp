@@ -318,7 +318,8 @@ class Reader {
             return MathColored{colour, nestedArgument(range)};
         }
         if (name == "xrightarrow" || name == "xleftarrow") {
-            MathStack arrow{.under = bracketed(), .base = {MathAtom{MathClass::rel, name == "xrightarrow" ? "⟶" : "⟵"}}, .isRelation = true};
+            const char* sign = name == "xrightarrow" ? "⟶" : "⟵";
+            MathStack arrow{.under = bracketed(), .base = {MathAtom{MathClass::rel, sign}}, .isRelation = true};
             arrow.over = nestedArgument(range);
             return arrow;
         }
@@ -370,7 +371,8 @@ class Reader {
 
     // In the units of MathSpace, with ten points to the em.
     static double widthOf(const QString& length) {
-        static const QHash<QString, double> units = {{"mu", 1}, {"em", 18}, {"ex", 7.7}, {"pt", 1.8}, {"px", 1.4}, {"mm", 5.1}, {"cm", 51}, {"in", 130}};
+        static const QHash<QString, double> units = {{"mu", 1},   {"em", 18},  {"ex", 7.7}, {"pt", 1.8},
+                                                     {"px", 1.4}, {"mm", 5.1}, {"cm", 51},  {"in", 130}};
         const qsizetype number = std::max<qsizetype>(0, length.size() - 2);
         return std::clamp(length.first(number).toDouble(), -50.0, 50.0) * units.value(length.sliced(number), 0);
     }

@@ -50,7 +50,8 @@ void MathRender::draw(QPointF at, const QColor& color, QPainter& painter) const 
         if (!own) return color;
         QColor ink(*own);
         // Authors choose for white paper. Light text means a dark page, where blue could not be read.
-        if (color.lightnessF() > 0.5 && ink.lightnessF() < leastLight) ink = QColor::fromHslF(ink.hslHueF(), ink.hslSaturationF(), leastLight);
+        if (color.lightnessF() > 0.5 && ink.lightnessF() < leastLight)
+            ink = QColor::fromHslF(ink.hslHueF(), ink.hslSaturationF(), leastLight);
         ink.setAlphaF(color.alphaF());
         return ink;
     };

@@ -16,7 +16,8 @@ constexpr double widestStroke = 1000;              // a wider one only makes the
 
 std::optional<quint32> namedColor(const QString& name) {
     if (name == "rebeccapurple") return 0x663399ff;
-    const QColor color = std::all_of(name.begin(), name.end(), [](QChar c) { return c.isLetter(); }) ? QColor::fromString(name) : QColor();
+    const bool isWord = std::all_of(name.begin(), name.end(), [](QChar c) { return c.isLetter(); });
+    const QColor color = isWord ? QColor::fromString(name) : QColor();
     return color.isValid() ? std::optional(color.rgb() << 8 | 0xff) : std::nullopt;
 }
 

@@ -132,7 +132,8 @@ class Reader {
     static void takeClass(Entity& entity, QStringView& text) {
         const auto named = dropPrefix(u":::", text);
         if (!named) return;
-        const auto end = std::find_if(named->begin(), named->end(), [](QChar c) { return isWhite(c.unicode()) || c == u'{' || c == u':'; });
+        const auto endsName = [](QChar c) { return isWhite(c.unicode()) || c == u'{' || c == u':'; };
+        const auto end = std::find_if(named->begin(), named->end(), endsName);
         entity.classes.append(named->first(end - named->begin()).toString());
         text = trim(named->sliced(end - named->begin()));
     }

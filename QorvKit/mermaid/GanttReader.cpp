@@ -216,7 +216,8 @@ class Reader {
     void findFreeDays() {
         FreeDays& free = chart.freeDays;
         for (const QString& entry : excludes) {
-            if (asciiLowercased(entry) == u"weekends") free.weekdays[size_t(weekendStart)] = free.weekdays[size_t(weekendStart + 1) % 7] = true;
+            if (asciiLowercased(entry) == u"weekends")
+                free.weekdays[size_t(weekendStart)] = free.weekdays[size_t(weekendStart + 1) % 7] = true;
             else if (const auto weekday = weekdayNamed(entry)) free.weekdays[size_t(*weekday)] = true;
             else if (const auto date = readDate(entry, dateFormat)) free.excluded.insert(dayOf(*date));
         }

@@ -17,7 +17,9 @@ struct Content {                                   // of a state's box
 
 class Painter {
    public:
-    Painter(const Chart& chart, const Fonts& fonts) : chart(chart), fonts(fonts), unit(fonts.size), radius(0.45 * fonts.size), noteGap(0.8 * fonts.size), beside(chart.states.size()) {
+    Painter(const Chart& chart, const Fonts& fonts)
+        : chart(chart), fonts(fonts), unit(fonts.size), radius(0.45 * fonts.size), noteGap(0.8 * fonts.size),
+          beside(chart.states.size()) {
         for (const State& state : chart.states) styles.push_back(resolvedStyle(state.classes, state.style, chart.classes));
         for (const Transition& transition : chart.transitions) labels.push_back(lineLabel(transition.label, fonts));
         for (const Composite& composite : chart.composites) titles.push_back(titleOf(composite));
@@ -161,7 +163,8 @@ class Painter {
         const QSizeF own = contents[i].size;
         if (beside[i].empty()) return own;
         const QSizeF left = sizeOfNotes(i, true), right = sizeOfNotes(i, false);
-        return {own.width() + 2 * (std::max(left.width(), right.width()) + 2 * noteGap), std::max({own.height(), left.height(), right.height()})};
+        return {own.width() + 2 * (std::max(left.width(), right.width()) + 2 * noteGap),
+                std::max({own.height(), left.height(), right.height()})};
     }
 
     QRectF boxOf(size_t state) const {
@@ -177,7 +180,8 @@ class Painter {
                 if (note.isLeft != isLeft) continue;
                 const QSizeF size = contents[size_t(note.note)].size;
                 const QRectF place({isLeft ? box.left() - 2 * noteGap - size.width() : box.right() + 2 * noteGap, y}, size);
-                const QPointF from(isLeft ? place.right() : place.left(), place.center().y()), to(isLeft ? box.left() : box.right(), box.center().y());
+                const QPointF from(isLeft ? place.right() : place.left(), place.center().y());
+                const QPointF to(isLeft ? box.left() : box.right(), box.center().y());
                 drawing.edge({from, to}, {}, {MermaidRole::edge, 1.3, noteDash}, 0.6 * unit);
                 drawState(size_t(note.note), place);
                 y += size.height() + noteGap;

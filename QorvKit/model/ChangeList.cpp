@@ -38,7 +38,8 @@ ChangesShown madeOf(const ChangesAsked& asked, const ChangesShown& before) {
         made.open = areSameOpen       ? before.open
                     : now.hasSections ? ChangeTree::rows(made.files, now.isFlat, {}, {}, true)
                                       : ChangeTree::fileRows(made.files, "c", 0, now.isFlat, {});
-        return areSameRows ? before.rows : ChangeTree::folded(made.open, [&](const QString& id) { return now.closed.contains(id); });
+        return areSameRows ? before.rows
+                           : ChangeTree::folded(made.open, [&](const QString& id) { return now.closed.contains(id); });
     };
     const auto commit = [&] {
         if (!now.hasSections) return NextCommit();
@@ -49,7 +50,8 @@ ChangesShown madeOf(const ChangesAsked& asked, const ChangesShown& before) {
         const bool isSame = before.inTree && before.inTree->all.isSharedWith(now.status.changes);
         return isSame ? before.inTree : std::make_shared<const TreeChanges>(now.status.changes);
     };
-    if (now.size() < ChangeList::many || now.onlyFolds(before)) std::tie(made.rows, made.commit, made.inTree) = std::tuple(rows(), commit(), inTree());
+    const bool isQuick = now.size() < ChangeList::many || now.onlyFolds(before);
+    if (isQuick) std::tie(made.rows, made.commit, made.inTree) = std::tuple(rows(), commit(), inTree());
     else std::tie(made.rows, made.commit, made.inTree) = inParallel(rows, commit, inTree);
     return made;
 }
@@ -63,14 +65,15 @@ QList<FileChange> ChangesAsked::take(const Tick& tick) {
 }
 
 bool ChangesAsked::ticksSame(const ChangesAsked& other) const {
-    return isStaging() == other.isStaging() && status.operation == other.status.operation && choices.isSharedWith(other.choices) &&
-           staging.isSharedWith(other.staging);
+    return isStaging() == other.isStaging() && status.operation == other.status.operation &&
+           choices.isSharedWith(other.choices) && staging.isSharedWith(other.staging);
 }
 
 bool ChangesAsked::onlyFolds(const ChangesShown& shown) const {
     const ChangesAsked& last = shown.of;
-    return status.changes.isSharedWith(last.status.changes) && status.halves.isSharedWith(last.status.halves) && counts.isSharedWith(last.counts) &&
-           filter == last.filter && isFlat == last.isFlat && ticks.isEmpty() && ticksSame(last) && closed != last.closed;
+    return status.changes.isSharedWith(last.status.changes) && status.halves.isSharedWith(last.status.halves) &&
+           counts.isSharedWith(last.counts) && filter == last.filter && isFlat == last.isFlat &&
+           ticks.isEmpty() && ticksSame(last) && closed != last.closed;
 }
 
 Inclusion ChangesShown::inclusion(const ChangeRow& row) const {
@@ -120,11 +123,12 @@ QList<FileChange> ChangeList::tick(const ChangesAsked::Tick& tick) {
     return toTrack;
 }
 
-void ChangeList::meaning(const QSet<QString>& rows, std::weak_ptr<void> owner, std::function<void(const ChangesAsked::Tick&)> then) {
+void ChangeList::meaning(const QSet<QString>& rows, std::weak_ptr<void> owner,
+                         std::function<void(const ChangesAsked::Tick&)> then) {
     const auto find = [rows, all = shown.peek().files, rules = shown.peek().of.rules()] {
         const QList<FileChange> files = ChangeTree::meantTogether(ChangeTree::changesForRows(rows, all));
-        const bool areTicked = std::ranges::all_of(files, [&](const FileChange& file) { return rules.of(file) == Inclusion::on; });
-        return ChangesAsked::Tick{!areTicked, files};
+        const auto isTicked = [&](const FileChange& file) { return rules.of(file) == Inclusion::on; };
+        return ChangesAsked::Tick{!std::ranges::all_of(files, isTicked), files};
     };
     const bool areFew = shown.peek().files.size() < many || (rows.size() < 100 && std::ranges::all_of(rows, RowIds::isFile));
     if (areFew && !gathering.running()) return then(find());

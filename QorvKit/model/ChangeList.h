@@ -1,5 +1,5 @@
-// A list of changed files as the panels show it, with what the next commit takes of them: the local changes of a project are one, a
-// comparison another, the files of the selected commits a third.
+// A list of changed files as the panels show it, with what the next commit takes of them: the local changes of a project are one,
+// a comparison another, the files of the selected commits a third.
 //
 //     project->changes.filter("src/");
 //     const QList<ChangeRow>& rows = project->changes.listed().rows;
@@ -24,7 +24,7 @@ struct ChangesAsked {                              // what the user and Git said
     QString filter = {};
     bool isFlat = false;                           // files by name, without folders
     QSet<QString> closed = {};                     // ids of rows
-    bool hasSections = true;                       // by what Git knows of the files, with what is ticked; not so those of a commit
+    bool hasSections = true;                       // by what Git knows of the files, with ticks; not so those of a commit
     bool usesStagingArea = false;
     CommitChoices choices = {};
     // Files on their way into the index (true) or out of it, by path: shown as they will be. The first status that has them where
@@ -36,7 +36,7 @@ struct ChangesAsked {                              // what the user and Git said
     };
     QList<Tick> ticks = {};                        // of thousands of files: a worker takes them in
 
-    bool isStaging() const { return usesStagingArea && status.isSplit; }         // the index decides what is committed, not the ticks
+    bool isStaging() const { return usesStagingArea && status.isSplit; }    // the index decides what is committed, not the ticks
     const QList<FileChange>& changes() const { return isStaging() ? status.halves : status.changes; }
     TickRules rules() const { return {status, isStaging(), isStaging() ? CommitChoices{staging, {}} : choices}; }
     QList<FileChange> take(const Tick&);           // gives back the new files that Git has to be told of
@@ -68,8 +68,8 @@ class ChangeList : public ListMaker<ChangesAsked, ChangesShown> {
     void close(const QSet<QString>& rows);         // these, and opens all others
     void unfold(const QString& path);              // opens what hides the file
     QList<FileChange> tick(const ChangesAsked::Tick&);         // gives back the new files that Git has to be told of now
-    // What a tick of these rows means, as they are shown now: unless all files are ticked, it ticks them. Of few files `then` is called
-    // at once. Thousands are gathered by a worker, and later ticks wait for that.
+    // What a tick of these rows means, as they are shown now: unless all files are ticked, it ticks them. Of few files `then` is
+    // called at once. Thousands are gathered by a worker, and later ticks wait for that.
     void meaning(const QSet<QString>& rows, std::weak_ptr<void> owner, std::function<void(const ChangesAsked::Tick&)> then);
 
    private:

@@ -82,7 +82,8 @@ void appendChild(const Child& child, const QString& prefix, int depth, const QSe
     if (rows.last().isExpanded) appendFolder(*shown, id + '/', depth + 1, collapsed, rows);
 }
 
-void appendFolder(const Folder& folder, const QString& prefix, int depth, const QSet<QString>& collapsed, QList<ChangeRow>& rows) {
+void appendFolder(const Folder& folder, const QString& prefix, int depth, const QSet<QString>& collapsed,
+                  QList<ChangeRow>& rows) {
     std::vector<Child> children;
     for (const auto& [name, child] : folder.folders) children.push_back({name, &child});
     sortByName(children, &Child::name);
@@ -96,7 +97,8 @@ void appendFolder(const Folder& folder, const QString& prefix, int depth, const 
     appendFiles(folder.files, depth, rows);
 }
 
-void appendRows(const Files& files, const QString& key, int depth, bool flat, const QSet<QString>& collapsed, QList<ChangeRow>& rows) {
+void appendRows(const Files& files, const QString& key, int depth, bool flat, const QSet<QString>& collapsed,
+                QList<ChangeRow>& rows) {
     if (flat) return appendFiles(files, depth, rows);
     appendFolder(folderTree(files), RowIds::folder(key, u""), depth, collapsed, rows);
 }
@@ -169,8 +171,9 @@ QList<FileChange> filtered(const QList<FileChange>& changes, const QString& filt
     const QString part = lower(trimBlanks(filter));
     if (part.isEmpty()) return changes;
     QList<FileChange> found;
-    std::ranges::copy_if(changes, std::back_inserter(found),
-                         [&](const FileChange& change) { return change.path.contains(part) || lower(change.path).contains(part); });
+    std::ranges::copy_if(changes, std::back_inserter(found), [&](const FileChange& change) {
+        return change.path.contains(part) || lower(change.path).contains(part);
+    });
     return found;
 }
 
@@ -191,7 +194,9 @@ QString rowID(const FileChange& change) {
 const FileChange* find(const QString& rowID, const QList<FileChange>& changes) {
     const auto path = RowIds::filePath(rowID);
     const bool isStaged = path && rowID.size() > path->size() + 2;
-    const auto isMeant = [&](const FileChange& change) { return change.path == path && (change.stage == FileChange::Stage::staged) == isStaged; };
+    const auto isMeant = [&](const FileChange& change) {
+        return change.path == path && (change.stage == FileChange::Stage::staged) == isStaged;
+    };
     const auto found = path ? std::ranges::find_if(changes, isMeant) : changes.end();
     return found == changes.end() ? nullptr : &*found;
 }
@@ -297,7 +302,8 @@ QHash<QString, Inclusion> inclusions(const QList<FileChange>& changes,
     for (const FileChange& change : apart) {
         const QString& section = sectionKeys[sectionOf(change)];
         QStringList ids{RowIds::section(section)};
-        for (QStringView folder = folderOf(change.path); !folder.isEmpty(); folder = folderOf(folder)) ids.append(RowIds::folder(section, folder));
+        for (QStringView folder = folderOf(change.path); !folder.isEmpty(); folder = folderOf(folder))
+            ids.append(RowIds::folder(section, folder));
         for (const QString& id : ids)
             if (!known.contains(id)) add(id, inclusionOf(change));
     }

@@ -66,7 +66,8 @@ QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileCh
 // `changesForRows` for each row takes rows × changes. Give it the changes that the filter shows, in a list with sections.
 QHash<QString, Inclusion> inclusions(const QList<FileChange>&, const std::function<Inclusion(const FileChange&)>& inclusionOf);
 
-// A submodule that stays behind, or has changes of its own, is nobody's work here: the boxes of folders and sections don't tick it along.
+// A submodule that stays behind, or has changes of its own, is nobody's work here: the boxes of folders
+// and sections don't tick it along.
 bool isApart(const FileChange&);
 QList<FileChange> meantTogether(const QList<FileChange>&);             // without those, unless there is nothing else
 

@@ -11,7 +11,8 @@ namespace qorv {
 
 struct CommitChoices {
     QHash<QString, bool> ticks;                    // by path
-    // By path, the changes of which something is left out: of ticked files some lines, of others all. Those that are away are remembered, too.
+    // By path, the changes of which something is left out: of ticked files some lines, of others all.
+    // Those that are away are remembered, too.
     QHash<QString, SeenChange> leftOut;
     bool operator==(const CommitChoices&) const = default;
     bool isEmpty() const { return ticks.isEmpty() && leftOut.isEmpty(); }

@@ -289,7 +289,9 @@ void CommitLog::loadBranches() {
 Task<CommitDetails> CommitLog::detailsOf(Commit commit) const {
     co_return co_await background([&, repo = repo] {
         const Git::CommitContents read = quietly([&] { return Git::contentsOf(commit, repo); });
-        return CommitDetails{.hash = commit.hash, .message = read.message.isEmpty() ? commit.subject : shownText(read.message), .files = read.files};
+        return CommitDetails{.hash = commit.hash,
+                             .message = read.message.isEmpty() ? commit.subject : shownText(read.message),
+                             .files = read.files};
     });
 }
 

@@ -80,7 +80,7 @@ class CommitLog {
     void loadDetails(std::function<void()> then = {});
     std::optional<Commit> selectedCommit() const;
     QList<Commit> selectedCommits() const;         // two or more, else none
-    std::function<std::optional<QString>()> choose;        // which commit to select when the selected one is gone; none: the first
+    std::function<std::optional<QString>()> choose;        // what to select when the selected commit is gone; none: the first
 
    private:
     struct Wish {

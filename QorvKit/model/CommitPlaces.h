@@ -18,7 +18,8 @@ class CommitPlaces {
    public:
     void append(const LogRows::Page& page) {       // it stands after those that are there
         for (const GraphRow& row : page) {
-            if (tables.empty() || tables.back().size() == tables.back().capacity()) tables.emplace_back().reserve(qMax(1000, count));
+            if (tables.empty() || tables.back().size() == tables.back().capacity())
+                tables.emplace_back().reserve(qMax(1000, count));
             tables.back().insert(row.commit.hash, count++);
         }
     }

@@ -32,7 +32,8 @@ void waitForFiles(const Location& repository) {
 CommitsElsewhere::CommitsElsewhere(const Location& repository, const Location& gitDirectory)
     : watch({gitDirectory.path()}, [](const QString&) { return Depth::OnlyItself; }, [repository](const Changes& changes) {
           const auto isBegin = [](const QString& path) { return path.endsWith("/index.lock") || path.endsWith("/FETCH_HEAD"); };
-          if (changes.everything || std::ranges::any_of(changes.paths, isBegin)) onMain([repository] { waitForFiles(repository); });
+          if (changes.everything || std::ranges::any_of(changes.paths, isBegin))
+              onMain([repository] { waitForFiles(repository); });
       }) {
     waitForFiles(repository);
 }

@@ -1,5 +1,6 @@
-// Somebody commits in a terminal, or in another program; or pulls, merges or rebases there with changes put aside. Meanwhile the files
-// are not what the user has, so the repository is kept still as for the same from here: what is typed waits, and is saved at the end.
+// Somebody commits in a terminal, or in another program; or pulls, merges or rebases there with changes put
+// aside. Meanwhile the files are not what the user has, so the repository is kept still as for the same from
+// here: what is typed waits, and is saved at the end.
 
 #pragma once
 

@@ -182,7 +182,8 @@ void FileTreeIndex::sort(Folder& folder) {
     }
 }
 
-QList<TreeRow> FileTreeIndex::matchRows(const QList<Fuzzy::Ranked>& matches, const TreeChanges& changes, const QSet<QString>& ignored) {
+QList<TreeRow> FileTreeIndex::matchRows(const QList<Fuzzy::Ranked>& matches, const TreeChanges& changes,
+                                        const QSet<QString>& ignored) {
     QList<TreeRow> rows;
     for (const Fuzzy::Ranked& match : matches) {
         const FileChange* change = changes.files.value(match.path);

@@ -48,10 +48,11 @@ class Listed {
 Names renamedBetween(const QString& before, const QString& now, const Location& repo) {
     return quietly([&] {
         Names names;
-        const QByteArray answer = Git::runData({"diff", "--name-status", "-z", "-M", "--diff-filter=R", "--no-ext-diff", before, now, "--"}, repo,
-                                               {.startsByItself = true});
+        const QStringList command{"diff", "--name-status", "-z", "-M", "--diff-filter=R", "--no-ext-diff", before, now, "--"};
+        const QByteArray answer = Git::runData(command, repo, {.startsByItself = true});
         const auto fields = Git::records(answer);
-        for (size_t i = 0; i + 2 < fields.size(); i += 3) names.insert(pathFromBytes(fields[i + 1]), pathFromBytes(fields[i + 2]));
+        for (size_t i = 0; i + 2 < fields.size(); i += 3)
+            names.insert(pathFromBytes(fields[i + 1]), pathFromBytes(fields[i + 2]));
         return names;
     });
 }
@@ -60,7 +61,8 @@ Names renamedBetween(const QString& before, const QString& now, const Location& 
 
 void rename(const QString& from, const QString& to, CommitChoices& choices) {
     if (choices.ticks.contains(to) || choices.leftOut.contains(to)) return;          // chosen there already
-    if (const auto tick = choices.ticks.constFind(from); tick != choices.ticks.cend()) choices.ticks.insert(to, choices.ticks.take(from));
+    if (const auto tick = choices.ticks.constFind(from); tick != choices.ticks.cend())
+        choices.ticks.insert(to, choices.ticks.take(from));
     if (choices.leftOut.contains(from)) choices.leftOut.insert(to, choices.leftOut.take(from));
 }
 
@@ -89,7 +91,8 @@ void followNames(CommitChoices& choices, const Listed& listed, const RepoStatus&
 
 // ---------------------------------------------------------------------------------------------------- Files left out whole
 
-// The changed lines of each file, beginning with "+" or "-". Git writes names with control characters in quotes: nothing is known of those.
+// The changed lines of each file, beginning with "+" or "-". Git writes names with control characters in
+// quotes: nothing is known of those.
 QHash<QString, QList<QByteArrayView>> changedLinesIn(QByteArrayView patch) {
     QHash<QString, QList<QByteArrayView>> files;
     QList<QByteArrayView>* lines = nullptr;
@@ -116,19 +119,23 @@ QByteArray patchOf(const QStringList& paths, const RepoStatus& now, const Locati
     if (paths.isEmpty() || now.isInitial) return {};
     const QStringList command = QStringList{Git::literalPathspecs, "diff"} + Git::diffOptions(Git::diffAlgorithm(0), false) +
                                 QStringList{"-M", "--no-prefix", "--submodule=short", "HEAD", "--"};
-    return quietly([&] { return Git::runData(command + (paths.size() > fewPaths ? QStringList() : paths), repo, {.startsByItself = true}); });
+    return quietly([&] {
+        return Git::runData(command + (paths.size() > fewPaths ? QStringList() : paths), repo, {.startsByItself = true});
+    });
 }
 
 // A file that Git does not know, in the same form.
 QByteArray patchOfNew(const QString& path, const Location& repo) {
     constexpr qint64 mostBytes = 1 << 20;
-    const auto contents = repo.isRemote() ? files::Contents() : files::read(join(repo.path(), path), mostBytes, files::Links::Refuse);
+    const auto contents = repo.isRemote() ? files::Contents()
+                                          : files::read(join(repo.path(), path), mostBytes, files::Links::Refuse);
     return contents.bytes.isEmpty() ? QByteArray() : "diff --git x x\n@@\n+" + QByteArray(contents.bytes).replace("\n", "\n+");
 }
 
 class Follower {
    public:
-    Follower(const CommitChoices& before, const RepoStatus& now, const Location& repo) : choices(before), now(now), listed(now), repo(repo) {}
+    Follower(const CommitChoices& before, const RepoStatus& now, const Location& repo)
+        : choices(before), now(now), listed(now), repo(repo) {}
 
     CommitChoices follow() {
         followNames(choices, listed, now, repo);
@@ -146,7 +153,8 @@ class Follower {
     void noteAbsence() {
         choices.ticks.removeIf([&](const auto& tick) { return *tick && !listed.at(tick.key()); });
         for (auto tick = choices.ticks.cbegin(); tick != choices.ticks.cend(); ++tick)
-            if (!listed.at(tick.key()) && !choices.leftOut.contains(tick.key())) choices.leftOut.insert(tick.key(), SeenChange{.committedPath = tick.key()});
+            if (!listed.at(tick.key()) && !choices.leftOut.contains(tick.key()))
+                choices.leftOut.insert(tick.key(), SeenChange{.committedPath = tick.key()});
         QStringList away;
         for (auto part = choices.leftOut.cbegin(); part != choices.leftOut.cend(); ++part)
             if (part->awaySince != 0 ? time - part->awaySince > longestAbsence : !listed.at(part.key())) away.append(part.key());

@@ -7,8 +7,9 @@
 
 namespace qorv {
 
-// The choices for the files as Git lists them now, also under new names. What is not listed may come back, as from a stash; when another
-// change comes in its place, that one is committed. Blocks, and costs nothing where nothing is left out. Without any news the very same.
+// The choices for the files as Git lists them now, also under new names. What is not listed may come back, as
+// from a stash; when another change comes in its place, that one is committed. Blocks, and costs nothing where
+// nothing is left out. Without any news the very same.
 CommitChoices followed(const CommitChoices&, const RepoStatus& now, const Location& repo);
 
 }  // namespace qorv

@@ -96,7 +96,8 @@ Task<> Following::reload() {
 
     project.reloadStaleLog();
     if (project.comparison.peek() && !project.comparison.peek()->other) {
-        project.compareTask.queue(project.weak_from_this(), [this]() -> Task<> {  // where it takes long, refreshes must not keep it from ever ending
+        // Where comparing takes long, refreshes must not keep it from ever ending.
+        project.compareTask.queue(project.weak_from_this(), [this]() -> Task<> {
             project.loadComparison();
             co_return;
         });
@@ -112,9 +113,11 @@ Task<RepoStatus> Following::readStatus() {
     if (!project.url.isRemote()) co_await findGitDirectory();            // a host's status does without: one way less
     const double begun = seconds();
     const bool split = project.changes.asked.peek().usesStagingArea;
-    RepoStatus next = co_await background([=, repo = project.url, directory = project.gitDirectory, last = project.status.peek(), counts = lineCounts] {
+    RepoStatus next = co_await background([=, repo = project.url, directory = project.gitDirectory,
+                                           last = project.status.peek(), counts = lineCounts] {
         RepoStatus next = Git::status(directory, split, repo, last);
-        if (!next.changes.isSharedWith(last.changes)) Git::putCounts(next, counts);  // while nobody shares the list, which would be copied
+        // While nobody shares the list, which would be copied.
+        if (!next.changes.isSharedWith(last.changes)) Git::putCounts(next, counts);
         return next;
     });
     if (seconds() - begun > 0.3) freshenIndex();
@@ -131,7 +134,8 @@ Task<> Following::takeIn(RepoStatus next) {
     if (std::exchange(heardOfFiles, false) && (!isNew || (watch && watch->isDoubtful()))) learnIgnored();
     if (isNew && project.url.isRemote()) project.files.isStale = true;   // nobody watches its folder
     // Here too, somebody may have committed before the watch stood.
-    const bool isMissing = project.hasLoaded.peek() || (project.log.wasRead() && !project.log.place(project.status.peek().headOID.value_or(QString())));
+    const bool isMissing = project.hasLoaded.peek() ||
+                           (project.log.wasRead() && !project.log.place(project.status.peek().headOID.value_or(QString())));
     if (head() != lastHead && isMissing) markLogStale();
 }
 
@@ -140,7 +144,8 @@ void Following::show(const RepoStatus& next, const std::optional<CommitChoices>&
         asked.status = next;
         if (chosen) asked.choices = *chosen;
         asked.counts = lineCounts;
-        if (project.ticksOnTheirWay == 0 && !refreshQueued) asked.staging = {};  // what was staged has arrived, as this status tells
+        // What was staged has arrived, as this status tells.
+        if (project.ticksOnTheirWay == 0 && !refreshQueued) asked.staging = {};
     });
 }
 
@@ -173,7 +178,8 @@ void Following::countLines() {
         std::swap(lineCounts, known);
         freeOnWorker(std::move(known));
         // While Git worked the files were not what the user has. They are counted again after that.
-        if (isNew && timesStill == project.work->timesStill()) project.changes.ask([this](ChangesAsked& asked) { asked.counts = lineCounts; });
+        if (isNew && timesStill == project.work->timesStill())
+            project.changes.ask([this](ChangesAsked& asked) { asked.counts = lineCounts; });
         endWork();
     });
 }
@@ -182,7 +188,9 @@ void Following::countLines() {
 void Following::freshenIndex() {
     if (project.url.isRemote() || !project.gitDirectory || std::exchange(freshenedIndex, true)) return;
     freshening.replace(project.weak_from_this(), [this]() -> Task<> {
-        const auto fresh = co_await background([repo = project.url, directory = *project.gitDirectory] { return Git::FreshIndex::make(directory, repo); });
+        const auto fresh = co_await background([repo = project.url, directory = *project.gitDirectory] {
+            return Git::FreshIndex::make(directory, repo);
+        });
         const auto alone = RepositoryWork::tryEnter({project.url});
         if (fresh && alone) co_await background([fresh] { return fresh->putInPlace(); });
     });
@@ -197,8 +205,8 @@ static RepositoryWatch::Ignored ignoredBelow(const Location& repo) {
     return ignored;
 }
 
-// Begins to watch once it is known where not to: `node_modules` alone would take thousands of watches. Later the same for new folders;
-// and files that were written, but mean nothing to Git, may go on being written.
+// Begins to watch once it is known where not to: `node_modules` alone would take thousands of watches. Later the same for new
+// folders; and files that were written, but mean nothing to Git, may go on being written.
 void Following::learnIgnored() {
     constexpr double pause = 10;                   // a text that is saved again and again looks the same as a build
     const bool isNeeded = !watch || watch->isDoubtful();
@@ -224,7 +232,8 @@ void Following::followIgnored() {
     watch->follow(paths);
 }
 
-// A merge that begins takes the message box, and leaves it with its end. An amended commit keeps it for as long as it is the last one.
+// A merge that begins takes the message box, and leaves it with its end. An amended commit keeps it for
+// as long as it is the last one.
 Task<> Following::followPurpose(const RepoStatus& now) {
     const bool isMerging = now.operation == RepoOperation::merge, hasNews = std::exchange(heardOfGit, false);
     const auto purpose = project.messageBox.purpose.peek();
@@ -242,7 +251,8 @@ Task<> Following::followPurpose(const RepoStatus& now) {
     if (project.messageBox.purpose.peek() != purpose) co_return;
     // Rebased or amended elsewhere, it is still the same work.
     if (commit.hash != purpose->hash && commit.message != purpose->message) co_return project.messageBox.end();
-    project.messageBox.purpose.set(MessageBox::Purpose{.message = commit.message, .hash = commit.hash, .pushedTo = commit.pushedTo});
+    project.messageBox.purpose.set(
+        MessageBox::Purpose{.message = commit.message, .hash = commit.hash, .pushedTo = commit.pushedTo});
 }
 
 void Following::markLogStale() {
@@ -256,8 +266,10 @@ void Following::startWatching() {
         startPolling();
         return;
     }
-    if (!commitsElsewhere && project.gitDirectory) commitsElsewhere = std::make_unique<CommitsElsewhere>(project.url, *project.gitDirectory);
-    if (!watch && !project.needsAccess.peek() && project.hasLoaded.peek()) learnIgnored();  // the first status does not wait for it
+    if (!commitsElsewhere && project.gitDirectory)
+        commitsElsewhere = std::make_unique<CommitsElsewhere>(project.url, *project.gitDirectory);
+    // The first status does not wait for it.
+    if (!watch && !project.needsAccess.peek() && project.hasLoaded.peek()) learnIgnored();
 }
 
 void Following::stopWatching() {

@@ -41,7 +41,7 @@ class Following {
         std::optional<QString> head;               // the commit that has the old names
         QHash<QString, QString> names;             // the new ones by those
     };
-    Renamed renamed;                               // where typed texts have gone: of the next renaming, too, Git tells by the old names
+    Renamed renamed;                               // where typed texts went; Git tells by old names of the next renaming, too
 
    private:
     Task<> reload();
@@ -80,7 +80,7 @@ class Following {
     double askedForIgnored = 0;                    // in `seconds()`
     bool freshenedIndex = false;
     Timer scheduledRefresh;
-    double refreshBegan = 0, lastRefresh = 0;      // in `seconds()`: `lastRefresh` is when one ended with all that follows from it
+    double refreshBegan = 0, lastRefresh = 0;      // in `seconds()`; `lastRefresh`: one ended with all that follows from it
 };
 
 }  // namespace qorv

@@ -118,7 +118,8 @@ class Matcher {
     Matcher(const Candidates& all, std::string_view query)
         : all(all), query(query), letters(lettersOf(query)), mostScore(50 + 45 * int(query.size() - 1)) {}
 
-    // Those whose name holds the query, which nothing else can surpass; with `inFolders` those that hold it only with their folders.
+    // Those whose name holds the query, which nothing else can surpass; with `inFolders` those that hold
+    // it only with their folders.
     void search(qsizetype from, qsizetype to, bool inFolders, Best& best) {
         for (qsizetype i = from; i < to; ++i) {
             if (i % 4096 == 0 && stopRequested()) return;
@@ -150,7 +151,8 @@ class Matcher {
     };
 
     static int bonus(const auto& text, bool inName) {
-        return inName ? 1000 - int(std::min<qsizetype>(text.end - text.name, 400)) : -int(std::min<qsizetype>(text.end - text.begin, 300));
+        return inName ? 1000 - int(std::min<qsizetype>(text.end - text.name, 400))
+                      : -int(std::min<qsizetype>(text.end - text.begin, 300));
     }
 
     bool holdsQuery(qsizetype from, qsizetype to) const {
@@ -240,7 +242,8 @@ QList<Ranked> Candidates::rank(const QString& query, int limit) const {
     QList<Ranked> ranked;
     Matcher matcher(*this, typed);
     for (const Found& found : best.cut())
-        ranked.append({.path = texts.at(found.index), .score = found.score, .positions = matcher.positions(found.index), .index = found.index});
+        ranked.append({.path = texts.at(found.index), .score = found.score,
+                       .positions = matcher.positions(found.index), .index = found.index});
     return ranked;
 }
 

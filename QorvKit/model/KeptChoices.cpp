@@ -21,10 +21,12 @@ static QDataStream& operator>>(QDataStream& in, SeenLine& line) {
     return in >> line.text >> line.words >> line.line >> line.from >> line.to >> line.isRemoved >> line.isOut >> line.isTelling;
 }
 static QDataStream& operator<<(QDataStream& out, const SeenChange& seen) {
-    return out << seen.lines << seen.gone << seen.oldSize << seen.key << seen.committedPath << seen.head << seen.version << seen.awaySince;
+    return out << seen.lines << seen.gone << seen.oldSize << seen.key << seen.committedPath << seen.head << seen.version
+               << seen.awaySince;
 }
 static QDataStream& operator>>(QDataStream& in, SeenChange& seen) {
-    return in >> seen.lines >> seen.gone >> seen.oldSize >> seen.key >> seen.committedPath >> seen.head >> seen.version >> seen.awaySince;
+    return in >> seen.lines >> seen.gone >> seen.oldSize >> seen.key >> seen.committedPath >> seen.head >> seen.version
+              >> seen.awaySince;
 }
 
 namespace {
@@ -117,8 +119,9 @@ void KeptChoices::keep(const CommitChoices& choices) {
                 co_await background([=] { file->write(choices, version); });
                 file->isFailing = false;
             } catch (const Error& error) {         // the next change tries again, and so does `flush`
-                const QString problem = say("What you left out of the next commit could not be saved. After a restart it will be ticked again. %1",
-                                            "无法保存你在下次提交中排除的内容，重新启动后会重新勾选。%1");
+                const QString problem =
+                    say("What you left out of the next commit could not be saved. After a restart it will be ticked again. %1",
+                        "无法保存你在下次提交中排除的内容，重新启动后会重新勾选。%1");
                 if (!std::exchange(file->isFailing, true)) problems().post(fill(problem, error.text));
             }
         });

@@ -1,5 +1,5 @@
-// What is left out of the next commit of a repository, for all of its windows and for the next start: whatever was left out on purpose stays
-// out until somebody ticks it. It has a file of its own, as there may be thousands of choices. Main thread only.
+// What is left out of the next commit of a repository, for all of its windows and for the next start: whatever was left out on
+// purpose stays out until somebody ticks it. It has a file of its own, as there may be thousands of choices. Main thread only.
 
 #pragma once
 

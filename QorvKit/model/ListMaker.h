@@ -1,11 +1,11 @@
-// How a list of files follows what the user and Git say. What it shows is made in one way: of few files at once, of many on a worker,
-// since thousands of rows take longer than a frame. The latest wins: what was overtaken is never shown.
+// How a list of files follows what the user and Git say. What it shows is made in one way: of few files at once, of many on a
+// worker, since thousands of rows take longer than a frame. The latest wins: what was overtaken is never shown.
 //
 //     list.ask([&](auto& asked) { asked.filter = text; });              // `list.shown` follows
 //
-// `Asked` tells by `size()` how many files it is about, and by `onlyFolds` whether other rows are closed and nothing else is new: that is
-// quick however long the list is, and the next key has to find the new rows. `Shown` holds what it was made `of`, and tells by
-// `listsSame` whether its files and rows are the very same ones. Main thread only.
+// `Asked` tells by `size()` how many files it is about, and by `onlyFolds` whether other rows are closed and nothing else is new:
+// that is quick however long the list is, and the next key has to find the new rows. `Shown` holds what it was made `of`, and
+// tells by `listsSame` whether its files and rows are the very same ones. Main thread only.
 
 #pragma once
 
@@ -17,7 +17,8 @@ namespace qorv {
 template <class Asked, class Shown>
 class ListMaker {
    public:
-    using Make = std::function<Shown(const Asked&, const Shown& before)>;      // on any thread; what has not changed is taken from `before`
+    // On any thread; what has not changed is taken from `before`.
+    using Make = std::function<Shown(const Asked&, const Shown& before)>;
     explicit ListMaker(Make make) : make(std::move(make)) {}
     ~ListMaker() { free({asked.peek(), shown.peek()}); }
     ListMaker(const ListMaker&) = delete;
@@ -42,7 +43,9 @@ class ListMaker {
         latest = making.queue([this]() -> Task<> {
             const int began = timesAsked;
             if (began == timesShown) co_return;
-            Shown made = co_await background([now = asked.peek(), before = shown.peek(), make = make] { return make(now, before); });
+            Shown made = co_await background([now = asked.peek(), before = shown.peek(), make = make] {
+                return make(now, before);
+            });
             began == timesAsked ? show(std::move(made)) : free({{}, std::move(made)});
         });
     }

@@ -41,13 +41,18 @@ void LogReader::begin() {
     const QString text = query.searched();
     if (Git::isObjectName(text.toUtf8())) onTop = quietly([&] { return Git::commit(text, repo); });
     const QStringList all = start() + QStringList("--");
-    if (query.author) stream = CommitStream(messageFilter(text) + authorFilter(query.author) + all, CommitStream::Kind::sparse, repo);
-    else if (!text.isEmpty()) stream = CommitStream::matching(text, all, repo);
-    else stream = CommitStream(all, CommitStream::Kind::dense, repo);
+    if (query.author)
+        stream = CommitStream(messageFilter(text) + authorFilter(query.author) + all, CommitStream::Kind::sparse, repo);
+    else if (!text.isEmpty())
+        stream = CommitStream::matching(text, all, repo);
+    else
+        stream = CommitStream(all, CommitStream::Kind::dense, repo);
 }
 
 // What narrows a history down needs all names of the file, and so all of its commits.
-QStringList LogReader::fileStart() const { return query.history->rev == "HEAD" ? query.revisions() : QStringList(query.history->rev); }
+QStringList LogReader::fileStart() const {
+    return query.history->rev == "HEAD" ? query.revisions() : QStringList(query.history->rev);
+}
 
 void LogReader::followFile(const HistoryFilter& history) {
     const QStringList revisions = fileStart();
@@ -131,7 +136,9 @@ bool LogReader::isOver() const { return hasBegun && stream.isOver() && found.isE
 
 bool LogReader::has(int count) const { return given >= count || isOver(); }
 
-std::optional<QString> LogReader::problem() const { return stream.problem() ? std::optional(stream.problem()->text) : std::nullopt; }
+std::optional<QString> LogReader::problem() const {
+    return stream.problem() ? std::optional(stream.problem()->text) : std::nullopt;
+}
 
 QMap<QString, QString> LogReader::names() const { return fileNames.isEmpty() ? stream.names() : fileNames; }
 

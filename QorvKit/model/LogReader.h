@@ -14,12 +14,13 @@ class LogReader {
     // `onTop` stands above all others, wherever its own place is.
     LogReader(const LogQuery&, const Location& repo, const std::optional<Commit>& onTop = {});
 
-    // The next ones, until there are `count` in all. Where commits are rare they are told as they come: then more calls are needed.
+    // The next ones, until there are `count` in all. Where commits are rare they are told as they come:
+    // then more calls are needed.
     LogRows::Page read(int count);
     LogRows readAll(int count);                    // the same in one go
 
-    // When the history of a file that was moved has been read to its end: all of it again, with what other branches did to the file
-    // under its former names. Once; nothing when there is nothing to add.
+    // When the history of a file that was moved has been read to its end: all of it again, with what other branches did to the
+    // file under its former names. Once; nothing when there is nothing to add.
     std::optional<LogRows> readAcrossMoves();
 
     bool has(int count) const;                     // so many rows were read, or all that there are

@@ -1,5 +1,6 @@
-// The box in which a commit message is written, and what it is for. Usually that is the next commit. While the last one is amended or a merge
-// is concluded, it has the message of that; the draft for the next commit waits behind it and comes back at the end, however that comes about.
+// The box in which a commit message is written, and what it is for. Usually that is the next commit. While the last
+// one is amended or a merge is concluded, it has the message of that; the draft for the next commit waits behind it
+// and comes back at the end, however that comes about.
 
 #pragma once
 
@@ -21,7 +22,7 @@ class MessageBox {
         QString message;                           // that the commit has, or that Git proposes for the merge
         QString hash = {};                         // of the commit
         QStringList pushedTo = {};                 // remote branches that have it
-        QString name() const { return isMerge ? message : hash; }          // under which the user's own version of the message is kept
+        QString name() const { return isMerge ? message : hash; }          // under which the user's own version of it is kept
         bool operator==(const Purpose&) const = default;
     };
     Observed<std::optional<Purpose>> purpose;      // none: the next commit

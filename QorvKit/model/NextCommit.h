@@ -29,7 +29,8 @@ class TickRules {
     Inclusion of(const FileChange&) const;
     NextCommit sumUp(const QList<FileChange>& all, const QList<FileChange>& listed) const;
 
-    // Ticks or unticks files. Git learns of a new file when it is ticked, and forgets it again: those it has to be told of are given back.
+    // Ticks or unticks files. Git learns of a new file when it is ticked, and forgets it again: those it
+    // has to be told of are given back.
     QList<FileChange> tick(bool include, const QList<FileChange>&, CommitChoices&) const;
     CommitChoices withoutDefaults(const QList<FileChange>&) const;       // the choices without ticks that say nothing new
 

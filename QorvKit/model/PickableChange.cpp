@@ -27,7 +27,8 @@ std::optional<PickableChange> PickableChange::shownIn(const ViewerModel& viewer,
 }
 
 WorkingTree::Sides PickableChange::sides() const {
-    return {.oldBytes = {}, .newBytes = {}, .oldText = document->left->lines, .newText = document->right->lines, .hunks = document->hunks};
+    return {.oldBytes = {}, .newBytes = {},
+            .oldText = document->left->lines, .newText = document->right->lines, .hunks = document->hunks};
 }
 
 QSet<ChangeLine> PickableChange::lines() const { return WorkingTree::changeLines(sides()); }
@@ -47,7 +48,8 @@ QSet<ChangeLine> PickableChange::linesOfHunk(int hunk) const {
 QSet<ChangeLine> PickableChange::linesAt(const QList<SourceLine>& places) const {
     QSet<ChangeLine> found;
     for (const auto& [side, line] : places) {
-        const auto hunk = std::ranges::find_if(document->hunks, [&](const Hunk& each) { return each.lines(side).contains(line); });
+        const auto isThere = [&](const Hunk& each) { return each.lines(side).contains(line); };
+        const auto hunk = std::ranges::find_if(document->hunks, isThere);
         if (hunk == document->hunks.end()) continue;
         const int row = line - hunk->lines(side).from;
         if (row < hunk->leftCount) found.insert({true, hunk->leftStart + row, document->left->lines[hunk->leftStart + row]});

@@ -22,11 +22,11 @@ Location standardized(const Location& location) {
 
 Project::Project(const Location& location)
     : url(standardized(location)), key(url.projectKey()), name(url.name()), work(RepositoryWork::of(url)),
-      ownedFollowing(std::make_unique<Following>(*this)), ownedFiles(std::make_unique<ProjectFiles>(*this)), following(*ownedFollowing),
-      files(*ownedFiles),
-      ownedChanges(std::make_unique<ChangeList>()), ownedCompared(std::make_unique<ChangeList>()),
-      ownedCommitFiles(std::make_unique<ChangeList>()), changes(*ownedChanges), ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog),
-      commitFiles(*ownedCommitFiles), compared(*ownedCompared), keptChoices(KeptChoices::of(url)) {
+      ownedFollowing(std::make_unique<Following>(*this)), ownedFiles(std::make_unique<ProjectFiles>(*this)),
+      following(*ownedFollowing), files(*ownedFiles), ownedChanges(std::make_unique<ChangeList>()),
+      ownedCompared(std::make_unique<ChangeList>()), ownedCommitFiles(std::make_unique<ChangeList>()), changes(*ownedChanges),
+      ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog), commitFiles(*ownedCommitFiles), compared(*ownedCompared),
+      keptChoices(KeptChoices::of(url)) {
     // Whoever picks a file wants to see it, also the one that is picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
         reactions.push_back(shown->onWrite([this, shown](const std::optional<QString>&) {

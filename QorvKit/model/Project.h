@@ -88,7 +88,7 @@ class Project : public std::enable_shared_from_this<Project> {
 
     Observed<std::optional<QString>> selectedChangeID;                 // the one shown
     Observed<QSet<QString>> selectedChangeIDs;     // all that are selected together
-    int ticksOnTheirWay = 0;                       // to Git, which stages files or learns of new ones: until then refreshes forget no tick
+    int ticksOnTheirWay = 0;                       // to Git, which stages or learns of files: until then refreshes forget no tick
     Observed<ConflictBase> conflictBase = ConflictBase::head;
 
    private:
@@ -108,7 +108,7 @@ class Project : public std::enable_shared_from_this<Project> {
     bool isStaging() const;                        // the index decides what is committed, not the ticks
 
     void setIncluded(bool include, const QList<FileChange>&);          // ticks; with the staging area, stages
-    bool isTicking() const;                        // among thousands of files: until `upToDate` ends, the list shows all ticks as before
+    bool isTicking() const;                        // among thousands of files: the list shows the old ticks until `upToDate` ends
     const CommitChoices& choices() const;          // these, and what is below, with what was ticked last
     void choose(const CommitChoices&);
     void restoreChoices(const CommitChoices&, const QStringList& paths);       // in place of what was chosen for these since
@@ -151,7 +151,7 @@ class Project : public std::enable_shared_from_this<Project> {
     CommitLog& log;                                // model/CommitLog.h
     Observed<QSet<QString>> unpushed;              // hashes of commits that are on no remote
     Observed<bool> onGitHub = false;
-    QMap<QString, QString> remotes;                // addresses by name; read whenever a history is, with `unpushed` and `onGitHub`
+    QMap<QString, QString> remotes;                // addresses by name; read with each history, as `unpushed` and `onGitHub` are
     ChangeList& commitFiles;                       // the files that the selected commits changed
     Observed<std::optional<QString>> selectedCommitFileID;
 

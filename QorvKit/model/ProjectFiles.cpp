@@ -74,8 +74,10 @@ Task<> ProjectFiles::reloadOnce() {
 
 Task<> ProjectFiles::rebuild(QStringList files, QStringList ignored) {
     const auto onDisk = index ? std::optional(index->onDisk) : std::nullopt;
-    auto made = co_await background([=, known = indexedFiles, knownIgnored = indexedIgnored, root = root(), expanded = expanded.peek()] {
-        const bool isSame = onDisk && files == known && ignored == knownIgnored && FileTreeIndex::read(onDisk->keys(), root) == *onDisk;
+    auto made = co_await background([=, known = indexedFiles, knownIgnored = indexedIgnored,
+                                     root = root(), expanded = expanded.peek()] {
+        const bool isSame = onDisk && files == known && ignored == knownIgnored &&
+                            FileTreeIndex::read(onDisk->keys(), root) == *onDisk;
         if (isSame) return std::shared_ptr<FileTreeIndex>();
         auto index = std::make_shared<FileTreeIndex>(files, ignored);
         for (QStringList next; !(next = index->unread(expanded)).isEmpty();) index->add(FileTreeIndex::read(next, root));
@@ -92,7 +94,9 @@ Task<> ProjectFiles::rebuild(QStringList files, QStringList ignored) {
     readOpenFolders();
 }
 
-std::optional<QString> ProjectFiles::root() const { return project.url.isRemote() ? std::nullopt : std::optional(project.url.path()); }
+std::optional<QString> ProjectFiles::root() const {
+    return project.url.isRemote() ? std::nullopt : std::optional(project.url.path());
+}
 
 // Those that were opened since the index was made.
 void ProjectFiles::readOpenFolders() {
@@ -114,7 +118,8 @@ Task<std::shared_ptr<const Fuzzy::Candidates>> ProjectFiles::searchableFiles() {
 // Made once for all who ask, and whatever becomes of them: whoever types on must not begin it anew.
 Task<std::shared_ptr<const Fuzzy::Candidates>> ProjectFiles::searchable(QStringList paths) {
     if (!lastSearchable || !lastSearchable->paths.isSharedWith(paths)) {
-        lastSearchable.emplace(paths, Shared<std::shared_ptr<const Fuzzy::Candidates>>(project.shared_from_this(), [paths]() -> Task<std::shared_ptr<const Fuzzy::Candidates>> {
+        using Made = std::shared_ptr<const Fuzzy::Candidates>;
+        lastSearchable.emplace(paths, Shared<Made>(project.shared_from_this(), [paths]() -> Task<Made> {
             co_return co_await background([&] {
                 QStringList files = paths;
                 files.removeIf([](const QString& path) { return path.endsWith('/'); });      // other repositories
@@ -126,7 +131,8 @@ Task<std::shared_ptr<const Fuzzy::Candidates>> ProjectFiles::searchable(QStringL
     co_return co_await made;
 }
 
-// Nothing when the files cannot be listed; they stay stale then. Whoever asks after a change never gets a listing that began before.
+// Nothing when the files cannot be listed; they stay stale then. Whoever asks after a change never gets
+// a listing that began before.
 Task<std::optional<QStringList>> ProjectFiles::listFiles() {
     if (lastListed && !isStale) co_return lastListed;
     if (isStale || !lastListing) {

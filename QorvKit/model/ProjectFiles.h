@@ -1,5 +1,5 @@
-// The files of a project, and the tree that shows them. Listing them costs time in a large repository, so it is done only when the
-// status tells of files that came or went, or when somebody says so.
+// The files of a project, and the tree that shows them. Listing them costs time in a large repository, so it is done only when
+// the status tells of files that came or went, or when somebody says so.
 
 #pragma once
 

@@ -80,7 +80,8 @@ void Project::rememberLeftOut() {
     remembering.queue(weak_from_this(), [this]() -> Task<> {
         const int timesStill = work->timesStill();
         const CommitChoices now = co_await choicesFor(status.peek());
-        if (!work->isStill() && timesStill == work->timesStill() && !isRefreshing.peek() && !now.isSharedWith(choices())) choose(now);
+        if (!work->isStill() && timesStill == work->timesStill() && !isRefreshing.peek() && !now.isSharedWith(choices()))
+            choose(now);
     });
 }
 
@@ -104,8 +105,8 @@ void Project::forgetChoices(const QList<FileChange>& files) {
     if (next != choices()) choose(next);
 }
 
-// Whether the change still has the same places, and in them the lines that are left out. To find those again in a very long one takes
-// longer than a frame, so that is for when it has changed.
+// Whether the change still has the same places, and in them the lines that are left out. To find those again in a very long one
+// takes longer than a frame, so that is for when it has changed.
 static bool isStill(const SeenChange& seen, const WorkingTree::Sides& sides) {
     if (seen.awaySince != 0 || seen.oldSize != sides.oldText.size()) return false;
     auto known = seen.lines.cbegin();
@@ -206,7 +207,8 @@ DiffRequest Project::diffRequest(const FileChange& change, bool ignoreWhitespace
 
 void Project::followList() {
     const auto& [next, toTrack] = std::pair(changes.shown.peek().of.status, changes.shown.peek().toTrack);
-    if (!next.changes.isSharedWith(status.peek().changes) || next != status.peek()) status.modify([&](RepoStatus& status) { status = next; });
+    if (!next.changes.isSharedWith(status.peek().changes) || next != status.peek())
+        status.modify([&](RepoStatus& status) { status = next; });
     for (const auto& [include, files] : toTrack) track(include, files);
 }
 

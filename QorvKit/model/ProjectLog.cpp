@@ -33,7 +33,9 @@ void Project::reloadStaleLog() {
     if (chosen.isEmpty() || log.query.peek().showsAllBranches()) return log.refresh();
     log.isStale = false;
     spawn(weak_from_this(), [this, chosen]() -> Task<> {
-        const auto there = co_await background([&, repo = url] { return quietly([&] { return std::optional(Git::existing(chosen, repo)); }); });
+        const auto there = co_await background([&, repo = url] {
+            return quietly([&] { return std::optional(Git::existing(chosen, repo)); });
+        });
         LogQuery query = log.query.peek();
         if (query.refs != chosen) co_return;
         if (!there || *there == chosen) co_return log.refresh();

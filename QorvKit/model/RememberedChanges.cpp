@@ -55,7 +55,8 @@ std::optional<QSet<ChangeLine>> RememberedChanges::lines(const QSet<ChangeLine>&
     QSet<ChangeLine> moved;
     for (const ChangeLine& line : then) {
         const Side side = line.removed ? Side::left : Side::right;
-        const auto hunk = std::ranges::find_if(texts.hunks, [&](const Hunk& each) { return each.lines(side).contains(line.line); });
+        const auto isThere = [&](const Hunk& each) { return each.lines(side).contains(line.line); };
+        const auto hunk = std::ranges::find_if(texts.hunks, isThere);
         if (hunk == texts.hunks.end()) return {};
         const int index = int(hunk - texts.hunks.begin());
         if (!found.contains(index)) found[index] = find(index, now);

@@ -37,9 +37,11 @@ class RepositoryWatch {
     RepositoryWatch(const GitFolders& folders, Heard heard);
 
     bool isDoubtful() const;                       // there are new folders, or perhaps other rules for what is ignored: ask Git
-    // Takes what Git ignores now. False: a new watch has to take the place of this one, which costs little, since they share folders.
+    // Takes what Git ignores now. False: a new watch has to take the place of this one, which costs
+    // little, since they share folders.
     bool leaveOut(const Ignored&);
-    void follow(const QStringList& shown);         // ignored files and folders to hear of all the same; of a folder only what lies directly in it
+    // Ignored files and folders to hear of all the same; of a folder only what lies directly in it.
+    void follow(const QStringList& shown);
 
     void tellNow() { watch.tellNow(); }            // what is still being bundled
     bool complete() const { return watch.complete(); }                   // false: poll

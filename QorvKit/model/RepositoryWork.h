@@ -55,8 +55,8 @@ class RepositoryWork {
     Observed<bool> isCommitting = false;
     Observed<bool> isCommitSlow = false;           // a hook may hang, so that somebody wants to stop it
     std::shared_ptr<void> beginCommit();           // committing until the last copy goes
-    // Interrupts the hooks, which bring back what they have put aside, however long that takes. Once more ends them and Git. Nothing
-    // of the commit is left.
+    // Interrupts the hooks, which bring back what they have put aside, however long that takes. Once more
+    // ends them and Git. Nothing of the commit is left.
     void stopCommit();
     Observed<bool> isStoppingCommit = false;
     std::shared_ptr<std::atomic<bool>> commitStop() const { return stopOfCommit; }         // for a `StopScope`

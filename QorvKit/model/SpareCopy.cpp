@@ -57,7 +57,8 @@ std::optional<SpareCopy::Found> unpacked(const QByteArray& bytes) {
         text.format.encoding = old->format.encoding;
         text.format.bom = old->format.bom;
     }
-    SpareCopy::Found found{.text = {Location::fromProjectKey(pathFromBytes(root)), pathFromBytes(path), text, before, sizes[4] == "1"}};
+    SpareCopy::Found found{
+        .text = {Location::fromProjectKey(pathFromBytes(root)), pathFromBytes(path), text, before, sizes[4] == "1"}};
     for (const auto& line : bytes.sliced(at).split('\n')) {
         if (line.startsWith(olderTitle)) found.older.append(QByteArray::fromHex(line.sliced(olderTitle.size())));
         if (line.startsWith(newerTitle)) found.newer.append(QByteArray::fromHex(line.sliced(newerTitle.size())));

@@ -1,6 +1,6 @@
-// The second place of what is typed: a private file that holds a text until its own file has it, so that neither the end of the program
-// nor a hook without one costs what was typed. One for each editing session, since two windows may type into one file. People can read
-// it: it lies in "Unsaved" in the program's data folder.
+// The second place of what is typed: a private file that holds a text until its own file has it, so that neither the end of the
+// program nor a hook without one costs what was typed. One for each editing session, since two windows may type into one file.
+// People can read it: it lies in "Unsaved" in the program's data folder.
 //
 // Blocks; any thread.
 
@@ -28,9 +28,9 @@ class SpareCopy {
    public:
     explicit SpareCopy(const QString& path);       // of the file that is typed into
 
-    bool write(SpareText);                         // false: no disk takes it, and the older text still stands there, or a newer one
-    // The file is about to hold a text with this fingerprint. Whoever is killed between saving it and removing the copy would else
-    // find what is older than the file, and take it for a conflict.
+    bool write(SpareText);                         // false: no disk takes it; the older text still stands there, or a newer one
+    // The file is about to hold a text with this fingerprint. Whoever is killed between saving it and removing the copy would
+    // else find what is older than the file, and take it for a conflict.
     void expect(const QByteArray& fingerprint);
     void remove();                                 // for good: whoever still writes comes too late
 

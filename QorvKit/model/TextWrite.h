@@ -21,10 +21,11 @@ class TextWrite {
         std::optional<files::InPlaceResult> file;  // none: nobody tried. The file holds these bytes already, or lies on a host
     };
 
-    TextWrite(const EditorSession&, std::shared_ptr<SpareCopy> copy);    // main thread. The copy hears what its file is about to hold
+    // Main thread. The copy hears what its file is about to hold.
+    TextWrite(const EditorSession&, std::shared_ptr<SpareCopy> copy);
 
     const Outcome& outcome();                      // from any thread; nothing stops it
-    bool hasMetHalfAText();                        // carries it out too; another program was about to write the file, and takes its time
+    bool hasMetHalfAText();                        // carries it out too; another program is still writing the file, slowly
 
     const int version;                             // of the text
     const qint64 limit;                            // a larger file is not looked into

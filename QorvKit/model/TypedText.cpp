@@ -36,10 +36,12 @@ QString fileIsGone() { return say("Not saved: the file is gone", "没有保存�
 QString fileOf(const Location& root, const QString& path) { return root.projectKey() + QChar(0) + path; }
 QString fileOf(const EditorSession& session) { return fileOf(session.root, session.path); }
 
-bool isOf(const EditorSession& session, const Location& root, const QString& path) { return session.root == root && session.path == path; }
+bool isOf(const EditorSession& session, const Location& root, const QString& path) {
+    return session.root == root && session.path == path;
+}
 
-// Git works in the repository, and the files are not what the user has. A hook that finds them changed refuses the commit, and what
-// it has put aside comes back over a text that was saved meanwhile.
+// Git works in the repository, and the files are not what the user has. A hook that finds them changed refuses the commit, and
+// what it has put aside comes back over a text that was saved meanwhile.
 bool mustWait(const EditorSession& session) { return RepositoryWork::of(session.root)->isStill(); }
 
 // What was typed and gave way to another program's version, which has given way itself by now.
@@ -55,7 +57,9 @@ EditorSession::Unsaved withTyped(const EditorSession& opened, const QList<SpareT
         const auto before = EditableText::decode(text.before);
         const auto changes = before ? theirChanges(before->lines, lines, text.typed.lines, {}) : std::nullopt;
         if (!changes) lines = text.typed.lines;    // it has too little in common with it
-        else for (const auto& change : *changes | std::views::reverse) splice(lines, change.lines.start, change.lines.removed, change.text);
+        else
+            for (const auto& change : *changes | std::views::reverse)
+                splice(lines, change.lines.start, change.lines.removed, change.text);
     }
     return {.lines = lines, .format = opened.format};
 }
@@ -146,7 +150,8 @@ TextState TypedText::saveUnasked() {
     session->waitsForHost = false;                 // whoever asks is to hear of it once more
     if (writing) {                                 // an older text, on its way already
         const int version = writing->version;
-        if (finishWriting() == Written::No && (!session || !session->isDirty() || session->version == version)) return TextState::refused;
+        if (finishWriting() == Written::No && (!session || !session->isDirty() || session->version == version))
+            return TextState::refused;
     }
     for (int tries = 0; session->isDirty(); ++tries) {
         if (tries == mostTries) {
@@ -214,17 +219,18 @@ TypedText::Written TypedText::finishLocally(TextWrite& write) {
             viewer.noteWritten();                  // before anybody hears of it, or the next refresh would load the file again
             if (onFileWritten) onFileWritten(session->root);
             return Written::Yes;
-        case files::InPlace::Changed:
+        case files::InPlace::Changed: {
             // Not in the middle of a word, be it the other program's; the next save finds it too.
             meetsHalfAText = write.hasMetHalfAText();
             if (session->marked || mustWait(*session) || meetsHalfAText) {
                 saveSoon();
                 return Written::No;
             }
-            return viewer.adoptOutsideChange(result.info.size > write.limit ? SideBytes{SideBytes::State::tooLarge}
-                                                                            : SideBytes{SideBytes::State::read, result.onDisk, result.info.size})
-                       ? Written::Joined
-                       : Written::No;
+            const auto onDisk = result.info.size > write.limit
+                                    ? SideBytes{SideBytes::State::tooLarge}
+                                    : SideBytes{SideBytes::State::read, result.onDisk, result.info.size};
+            return viewer.adoptOutsideChange(onDisk) ? Written::Joined : Written::No;
+        }
         case files::InPlace::Gone: viewer.toast(fileIsGone()); return Written::No;
         case files::InPlace::Failed: break;
     }
@@ -277,7 +283,8 @@ void TypedText::sendingFailed(const std::shared_ptr<EditorSession>& text, const 
     if (outcome.kind == Kind::changed && !hasWaited) {
         // Whoever waits for the text waits for the joined one.
         if (text != session && joinUnseen(*text, outcome.bytes)) return saveLeftText(text);
-        if (text == session && viewer.adoptOutsideChange({SideBytes::State::read, outcome.bytes, outcome.bytes.size()})) return void(saveUnasked());
+        if (text == session && viewer.adoptOutsideChange({SideBytes::State::read, outcome.bytes, outcome.bytes.size()}))
+            return void(saveUnasked());
     }
     ++refusals;
     if (text != session) {
@@ -322,7 +329,8 @@ std::optional<TypedText::Returning> TypedText::begin(const std::shared_ptr<Edito
 }
 
 // What has come to the disk since is joined with it by the next save. While Git works there, what is on the disk goes again.
-std::optional<TypedText::Returning> TypedText::returning(const std::shared_ptr<EditorSession>& left, EditorSession& opened) const {
+std::optional<TypedText::Returning> TypedText::returning(const std::shared_ptr<EditorSession>& left,
+                                                         EditorSession& opened) const {
     const auto* found = UnsavedTexts::all().found(left);
     if (found && found->isIn(opened.disk.bytes)) return {};
     const bool isOurs = found && found->older.contains(opened.disk.fingerprint);
@@ -454,11 +462,12 @@ void TypedText::fileMoved(const Location& root, const QString& from, const QStri
     const QString folder = fileOf(root, {});
     for (History& history : histories) {
         follow(history.session);
-        if (history.file.startsWith(folder)) history.file = fileOf(root, WorkingTree::movedPath(history.file.sliced(folder.size()), from, to));
+        if (history.file.startsWith(folder))
+            history.file = fileOf(root, WorkingTree::movedPath(history.file.sliced(folder.size()), from, to));
     }
 }
 
-// ---------------------------------------------------------------------------------------------------- What is not in its file yet
+// ---------------------------------------------------------------------------------------------------- Not in its file yet
 
 bool TypedText::isMissing(const Location& root, const QString& path) const {
     return std::ranges::any_of(UnsavedTexts::all().left, [&](const auto& text) { return isOf(*text, root, path); });

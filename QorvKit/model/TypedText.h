@@ -42,8 +42,8 @@ class TypedText final {
     // The text being typed. What goes to the disk is there when this returns.
     TextState save();
     TextState saveUnasked();                       // nobody has asked: that another program is just writing the file is no news
-    // Waits for a program that is just writing the file, and until hosts have answered: a refused text would be missing in a commit.
-    // False: refused.
+    // Waits for a program that is just writing the file, and until hosts have answered: a refused text
+    // would be missing in a commit. False: refused.
     Task<bool> saveAndWait();
     // Tries the texts that were left again, of one repository or all: its host may be there again, or its disk have room.
     void saveLeft(const std::optional<Location>& root = {});
@@ -61,7 +61,7 @@ class TypedText final {
         TextState state;                           // not `saved`
         bool isSafe = false;                       // it also stands in a private file, and comes back at the next start
     };
-    QList<Missing> missing() const;                // each file once, those left in other windows too; whoever quits or commits asks
+    QList<Missing> missing() const;                // each file once, from all windows; whoever quits or commits asks
     bool isMissing(const Location& root, const QString& path) const;     // a text that was left; the shown one is saved by asking
     std::optional<QStringList> lastText(const Location& root, const QString& path) const;         // none: nobody has typed there
     bool isOnItsWay() const { return !sent->isEmpty(); }   // any text, to a host that has not answered yet
@@ -89,7 +89,7 @@ class TypedText final {
    private:
     void textChanged(const QList<EditorSession::Outcome>& outcomes);
     void updateDirty();
-    void noteState(const std::shared_ptr<EditorSession>&) const;         // saved and confirmed, or not: then it also gets a private file
+    void noteState(const std::shared_ptr<EditorSession>&) const;  // saved and confirmed, or not: then it also gets a private file
     void saveSoon();
     void saveInBackground();
     void saveWhenWindowIsLeft();

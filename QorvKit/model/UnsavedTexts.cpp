@@ -32,8 +32,8 @@ QList<EditorSession::Edit> editsFor(const QList<TheirChange>& changes, int lineC
 // As if it had been left a moment ago: typed into what its file was, in one step.
 UnsavedTexts::Text sessionOf(const SpareText& spare) {
     const auto before = EditableText::decode(spare.before).value_or(EditableText{.lines = {QString()}});
-    const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(before.lines), QList<Hunk>(),
-                                                         LanguageSpec::text());
+    const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(before.lines),
+                                                         QList<Hunk>(), LanguageSpec::text());
     const FileDigest disk = FileDigest::of(spare.before, spare.root.isRemote());
     document->isPlainFile = true;
     document->editing = EditInfo{.format = before.format, .crlf = before.crlf, .file = disk};
@@ -99,7 +99,8 @@ void UnsavedTexts::goOn(const Text& from, const Text& to) {
 
 SpareText UnsavedTexts::textOf(const EditorSession& text) {
     const QByteArray& before = text.confirmed ? text.confirmed->bytes : text.disk.bytes;
-    return {.root = text.root, .path = text.path, .typed = {text.lines(), text.format, text.crlf}, .before = before, .time = seconds()};
+    return {.root = text.root, .path = text.path, .typed = {text.lines(), text.format, text.crlf},
+            .before = before, .time = seconds()};
 }
 
 void UnsavedTexts::keepHidden(const Text& text, SpareText typed) {
@@ -208,7 +209,8 @@ Task<> UnsavedTexts::takeUpEarlierOnes() {
     const auto taken = co_await background([] {
         QList<Taken> all;
         for (const auto& found : SpareCopy::takeAbandoned())
-            all.append({found, found.text.hasGivenWay ? nullptr : sessionOf(found.text), Git::filesAside(found.text.root) == Git::FilesAside::Yes});
+            all.append({found, found.text.hasGivenWay ? nullptr : sessionOf(found.text),
+                        Git::filesAside(found.text.root) == Git::FilesAside::Yes});
         return all;
     });
     for (const auto& [found, text, isGitAtWork] : taken) {
@@ -224,7 +226,8 @@ Task<> UnsavedTexts::takeUpEarlierOnes() {
 void UnsavedTexts::leaveAfterGit(const Text& text) {
     afterGit.append(text);
     spawn([this, text]() -> Task<> {
-        while (co_await background([root = text->root] { return Git::filesAside(root) == Git::FilesAside::Yes; })) co_await sleepFor(200ms);
+        while (co_await background([root = text->root] { return Git::filesAside(root) == Git::FilesAside::Yes; }))
+            co_await sleepFor(200ms);
         afterGit.removeOne(text);
         left.append(text);
         const auto moment = RepositoryWork::of(text->root)->keepStill();       // at its end what was left is saved

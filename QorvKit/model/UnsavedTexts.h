@@ -1,7 +1,9 @@
-// All texts of the program that are not in their files yet, whichever window they were typed in. What was left is taken up by the window
-// that first refreshes its repository or opens its file, also when the window it was typed in has closed, or the program was killed.
+// All texts of the program that are not in their files yet, whichever window they were typed in. What was
+// left is taken up by the window that first refreshes its repository or opens its file, also when the window
+// it was typed in has closed, or the program was killed.
 //
-// From two seconds after its first key on, each also stands in a private file (SpareCopy.h), whatever the reason is. Main thread only.
+// From two seconds after its first key on, each also stands in a private file (SpareCopy.h), whatever
+// the reason is. Main thread only.
 
 #pragma once
 
@@ -44,7 +46,7 @@ class UnsavedTexts {
     QList<SpareText> takeHidden(const Text& opened);
 
     Task<> takeUpEarlierOnes();                    // once, at the start
-    QList<Text> afterGit;                          // those of them that are left when a commit or pull has ended which outlived the program
+    QList<Text> afterGit;                          // of those, what is left once a commit or pull of an earlier run has ended
     void end();                                    // the program quits in the ordinary way
 
    private:

@@ -84,7 +84,8 @@ void ViewerModel::annotate(Report report) {
         using Column = std::shared_ptr<const LineAnnotations>;
         const auto [column, problem] = co_await background([=]() -> std::pair<Column, QString> {
             try {
-                return {std::make_shared<LineAnnotations>(Git::blame(asked.target.path, asked.target.revision, asked.root), lineCount), {}};
+                const auto& [path, revision] = asked.target;
+                return {std::make_shared<LineAnnotations>(Git::blame(path, revision, asked.root), lineCount), {}};
             } catch (const Error& error) {
                 return {nullptr, error.text};
             }

@@ -12,7 +12,8 @@ namespace {
 
 // Puts other lines in the place of some. A text always keeps one line, be it an empty one, so at its ends the line breaks
 // come and go on the other side.
-EditorSession::Edit replacingLines(const QStringList& text, int start, int count, const QStringList& lines, bool isEmptyFile = false) {
+EditorSession::Edit replacingLines(const QStringList& text, int start, int count, const QStringList& lines,
+                                   bool isEmptyFile = false) {
     const auto endOf = [&](int line) { return TextPosition{line, int(text[line].size())}; };
     const int end = start + count, lineCount = int(text.size());
     const QString joined = lines.join(u'\n');
@@ -55,7 +56,8 @@ bool ViewerModel::revertHunkInText(int index) {
     const auto base = editor->base ? EditableText::decode(*editor->base) : std::nullopt;
     const bool reachesEnd = hunk.rightEnd() >= editor->lines().size() || hunk.leftEnd() >= left.size();
     const bool isEmptyFile = editor->lines() == QStringList(QString()) && !editor->format.finalNewline;
-    applyEdit(replacingLines(editor->lines(), hunk.rightStart, hunk.rightCount, left.mid(hunk.leftStart, hunk.leftCount), isEmptyFile));
+    const QStringList before = left.mid(hunk.leftStart, hunk.leftCount);
+    applyEdit(replacingLines(editor->lines(), hunk.rightStart, hunk.rightCount, before, isEmptyFile));
     if (base) {
         const QList<bool> endings = endingsOf(*base).mid(hunk.leftStart, hunk.leftCount);
         const bool areUsual = !editor->crlf && !base->crlf && base->format.newline == editor->format.newline;
@@ -78,13 +80,15 @@ void ViewerModel::applyConflictChoice(int block, ConflictChoice choice) {
 std::optional<int> ViewerModel::conflictAt(int line) const {
     if (!editor || !container || !showsConflicts()) return {};
     const QList<ConflictBlock> blocks = ConflictBlock::parse(editor->lines(), conflict.peek().texts);
-    const auto found = std::ranges::find_if(blocks, [line](const ConflictBlock& block) { return block.start <= line && line <= block.end; });
+    const auto isThere = [line](const ConflictBlock& block) { return block.start <= line && line <= block.end; };
+    const auto found = std::ranges::find_if(blocks, isThere);
     return found == blocks.end() ? std::nullopt : std::optional(int(found - blocks.begin()));
 }
 
 void ViewerModel::refreshConflicts() {
     const bool hasText = showsConflicts() && *document && document->isText();
-    const QList<ConflictBlock> blocks = hasText ? ConflictBlock::parse(document->right->lines, conflict.peek().texts) : QList<ConflictBlock>();
+    const QList<ConflictBlock> blocks = hasText ? ConflictBlock::parse(document->right->lines, conflict.peek().texts)
+                                                : QList<ConflictBlock>();
     conflictCount.set(int(blocks.size()));
     if (container) container->canvas->setConflicts(blocks);
 }

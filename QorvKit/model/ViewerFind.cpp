@@ -83,7 +83,8 @@ QList<SearchMatch> united(const QList<SearchMatch>& written, const QList<SearchM
 enum class Reading { compared, written, rendered };
 
 // Of a document whose lines may change meanwhile.
-FoundMatches search(const DiffDocument& document, const QStringList& left, const QStringList& right, const QString& query, Reading reading) {
+FoundMatches search(const DiffDocument& document, const QStringList& left, const QStringList& right, const QString& query,
+                    Reading reading) {
     const auto cases = query == lower(query) ? Qt::CaseInsensitive : Qt::CaseSensitive;
     const QStringMatcher matcher(query, cases);
     const auto [before, now, shown] =
@@ -187,7 +188,8 @@ void ViewerModel::selectMatch() {
     int endLine = match.line, end = match.range.to;            // in a rendered text it may lie lines below
     for (; endLine + 1 < lines.size() && end > lines[endLine].size(); ++endLine) end -= int(lines[endLine].size()) + 1;
     const auto row = [&](int line) { return canvas.paneRowOfLine(line, match.side); };
-    canvas.setSelection(TextSelection{canvas.isSideBySide() ? match.side : Side::right, {row(match.line), match.range.from}, {row(endLine), end}});
+    const Side pane = canvas.isSideBySide() ? match.side : Side::right;
+    canvas.setSelection(TextSelection{pane, {row(match.line), match.range.from}, {row(endLine), end}});
 }
 
 void ViewerModel::revealMatch() {

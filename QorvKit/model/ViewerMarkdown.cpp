@@ -41,7 +41,8 @@ std::optional<int> lineOfAnchor(const DiffDocument& document, const QString& anc
     const MarkdownDocument parsed(text);
     for (const auto& span : parsed.spans) {
         const auto tag = span.style == MarkdownDocument::Span::Style::html ? htmlTag(parsed, text, span) : std::nullopt;
-        if (tag && (lower(tag->attributes.value("id")) == anchor || lower(tag->attributes.value("name")) == anchor)) return parsed.lineIndex(span.start);
+        if (tag && (lower(tag->attributes.value("id")) == anchor || lower(tag->attributes.value("name")) == anchor))
+            return parsed.lineIndex(span.start);
     }
     return {};
 }
@@ -63,12 +64,16 @@ QList<MarkdownChange> changesOf(const DiffDocument& document) {
 
 void ViewerModel::updateMarkdownMode() {
     // Another program may turn a file into a change while somebody works in it.
-    if (markdownMode.peek() && *shown && *document && document->isText() && shownMarkdown == ShownMarkdown{shown->root, shown->path} && isKeyboardInViewer()) return;
+    if (markdownMode.peek() && *shown && *document && document->isText() &&
+        shownMarkdown == ShownMarkdown{shown->root, shown->path} && isKeyboardInViewer())
+        return;
     std::optional<MarkdownMode> mode;
     if (*shown && *document && document->isText() && isMarkdown(shown->path)) {
-        const QString& wanted = document->isPlainFile ? settings.viewer.markdownFileView.peek() : settings.viewer.markdownDiffView.peek();
+        const QString& wanted = document->isPlainFile ? settings.viewer.markdownFileView.peek()
+                                                      : settings.viewer.markdownDiffView.peek();
         const auto known = std::ranges::find(modeNames, wanted, [](const auto& each) { return QString(each.second); });
-        mode = known != std::end(modeNames) ? known->first : document->isPlainFile ? MarkdownMode::rendered : MarkdownMode::source;
+        const auto usual = document->isPlainFile ? MarkdownMode::rendered : MarkdownMode::source;
+        mode = known != std::end(modeNames) ? known->first : usual;
     }
     const bool takesKeyboardAlong = markdownMode.peek() != mode && isKeyboardInViewer();
     showMode(mode);
@@ -125,13 +130,15 @@ void ViewerModel::attach(MarkdownView& view) {
     followMarkdownOptions();
     syncMarkdown();
     if (container) alignPanes(container->canvas->topVisibleLine());
-    if (std::exchange(liveViewTakesKeyboard, false)) modeSettled = after(0ms, [this] { focusToRead(); });        // when it stands in its window
+    // The view can take the keyboard only once it stands in its window.
+    if (std::exchange(liveViewTakesKeyboard, false)) modeSettled = after(0ms, [this] { focusToRead(); });
 }
 
 void ViewerModel::followMarkdownOptions() {
     const auto [metrics, fetchesWeb, leadsOn, isProminent] = markdownOptions.track([this] {
-        return std::tuple(MarkdownMetrics(settings.viewer.codeFontFamily, settings.viewer.fontSize), settings.viewer.markdownWebPictures.get(),
-                          settings.viewer.scrollIntoNextFile.get(), settings.viewer.prominentScrollbars.get());
+        return std::tuple(MarkdownMetrics(settings.viewer.codeFontFamily, settings.viewer.fontSize),
+                          settings.viewer.markdownWebPictures.get(), settings.viewer.scrollIntoNextFile.get(),
+                          settings.viewer.prominentScrollbars.get());
     });
     if (!markdownView) return;
     markdownView->text->setMetrics(metrics);
@@ -153,8 +160,10 @@ void ViewerModel::syncMarkdown() {
 
 PictureSource ViewerModel::pictureSource(const DiffRequest& request) {
     PictureSource source;
-    if (!request.root.isRemote()) source = {.folder = parentPath(join(request.root.path(), request.path)), .root = request.root.path()};
-    if (const auto* commit = std::get_if<DiffRequest::Commit>(&request.source)) source.revision = {commit->hash, parentPath(request.path), request.root};
+    if (!request.root.isRemote())
+        source = {.folder = parentPath(join(request.root.path(), request.path)), .root = request.root.path()};
+    if (const auto* commit = std::get_if<DiffRequest::Commit>(&request.source))
+        source.revision = {commit->hash, parentPath(request.path), request.root};
     return source;
 }
 

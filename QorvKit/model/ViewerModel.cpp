@@ -19,12 +19,14 @@ namespace {
 
 bool isFile(const DiffRequest& request) { return std::holds_alternative<DiffRequest::File>(request.source); }
 
-bool isNew(const DiffRequest& request) { return request.kind == FileChange::Kind::added || request.kind == FileChange::Kind::untracked; }
+bool isNew(const DiffRequest& request) {
+    return request.kind == FileChange::Kind::added || request.kind == FileChange::Kind::untracked;
+}
 
 // The same two texts: what may still differ is what the list says about the file.
 bool comparesSameTexts(const DiffRequest& a, const DiffRequest& b) {
-    return std::holds_alternative<DiffRequest::Worktree>(a.source) && a.source == b.source && a.oldPath == b.oldPath && isNew(a) == isNew(b) &&
-           a.indexVersion == b.indexVersion && a.ignoreWhitespace == b.ignoreWhitespace;
+    return std::holds_alternative<DiffRequest::Worktree>(a.source) && a.source == b.source && a.oldPath == b.oldPath &&
+           isNew(a) == isNew(b) && a.indexVersion == b.indexVersion && a.ignoreWhitespace == b.ignoreWhitespace;
 }
 
 }  // namespace
@@ -77,8 +79,8 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LineNumber> lin
         updateRevertButtons();
         documentChanged();
     }
-    // A text alone stays so while somebody types in it. And nothing is loaded in the middle of a word, nor while the files are not what
-    // the user has: the next refresh asks again.
+    // A text alone stays so while somebody types in it. And nothing is loaded in the middle of a word, nor while the files are
+    // not what the user has: the next refresh asks again.
     const bool isAlone = isFile(**request) && editor->version > 0;
     const bool isInterrupted = editor->marked || RepositoryWork::of(next.root)->isStill();
     if (!isFile(next) && *request != next && !isAlone && !isInterrupted) return open(next, line, keepPosition);
@@ -89,7 +91,7 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LineNumber> lin
 void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, bool keepPosition) {
     typed->saveUnasked();
     const bool isOther = !*request || (*request)->root != next.root || (*request)->path != next.path;
-    const bool isMoved = isOther && editor && editor->root == next.root && editor->path == next.path;     // somebody types on in it
+    const bool isMoved = isOther && editor && editor->root == next.root && editor->path == next.path;   // somebody types on in it
     request.set(next);
     if (isMoved) {
         shown.set(next);
@@ -152,7 +154,8 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     endEditing();
 
     // What was asked for last may never have been shown: the list found out more while it was loading.
-    const bool stays = keepPosition && *shown && shown->root == request->root && shown->path == request->path && document->isText();
+    const bool stays = keepPosition && *shown && shown->root == request->root && shown->path == request->path &&
+                       document->isText();
     document.set(next);
     shown.set(request);
     isLoading.set(false);

@@ -66,10 +66,10 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
     // What the selection asks for: loads only when needed. `keepPosition`: the view stays where it is.
     void display(const DiffRequest& request, std::optional<LineNumber> line = {}, bool keepPosition = false);
-    void open(const DiffRequest& request, std::optional<LineNumber> line = {}, bool keepPosition = false);      // always loads anew
+    void open(const DiffRequest& request, std::optional<LineNumber> line = {}, bool keepPosition = false);  // always loads anew
     void close();                                  // saves first
-    // Of the next text that is opened: somebody has asked for it by name, to go on where he was. Else a comparison begins with its
-    // first change.
+    // Of the next text that is opened: somebody has asked for it by name, to go on where he was. Else a
+    // comparison begins with its first change.
     bool returnsToPlace = false;
     void refresh(const std::optional<QString>& stamp);                   // the file or the other side may have changed
     void setBaseStamp(const std::optional<QString>& stamp);
@@ -163,8 +163,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
     // What `typed` needs of whoever shows the text:
     void finishComposition();                      // whatever an input method still composes becomes text like any other
-    // Another program's version comes into the text. False: what was typed had to give way, if only in a few lines. The user knows,
-    // and undo brings it back.
+    // Another program's version comes into the text. False: what was typed had to give way, if only in a
+    // few lines. The user knows, and undo brings it back.
     bool adoptOutsideChange(const SideBytes& onDisk);
     void noteWritten();
     void lookAtFile();

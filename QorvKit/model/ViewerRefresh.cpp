@@ -70,12 +70,14 @@ void ViewerModel::lookAtFile() {
         const auto session = editor;
         const QByteArray known = session->disk.fingerprint;
         const auto sent = session->remoteWritesSent;
-        const auto [onDisk, fingerprint] = co_await background([file = shown.root.child(shown.path), bytes = session->disk.bytes] {
+        const auto file = shown.root.child(shown.path);
+        const auto [onDisk, fingerprint] = co_await background([file, bytes = session->disk.bytes] {
             const SideBytes found = readWhole(file, bytes, std::max(mostEditedBytes, qint64(bytes.size())));
             return std::pair(found, sha256Digest(found.bytes));
         });
         if (session != editor || isLoading.peek() || RepositoryWork::of(session->root)->isStill()) co_return;
-        const bool wasWritten = typed->isBeingWritten() || known != session->disk.fingerprint || sent != session->remoteWritesSent;
+        const bool wasWritten = typed->isBeingWritten() || known != session->disk.fingerprint ||
+                                sent != session->remoteWritesSent;
         wasWritten || session->marked ? lookAtFile() : compareWithDisk(onDisk, fingerprint, now);
     });
 }
@@ -142,12 +144,13 @@ bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
     if (*annotating) annotateSoon();
     if (joined && !joined->hasGivenWay) return true;
     if (typed) UnsavedTexts::all().keepHidden(editor, *typed);
-    if (onWarning)
-        onWarning(fill(joined ? say("Another program changed the same lines · its version of them is loaded; %1 brings yours back",
-                                    "其他程序也改了这几行，已载入它的版本；%1 找回你的修改")
-                              : say("Changed by another program · its version is loaded; %1 brings yours back",
-                                    "文件被其他程序改了，已载入新版本；%1 找回你的修改"),
-                       shownKeys("⌘Z")));
+    if (!onWarning) return false;
+    const QString news =
+        joined ? say("Another program changed the same lines · its version of them is loaded; %1 brings yours back",
+                     "其他程序也改了这几行，已载入它的版本；%1 找回你的修改")
+               : say("Changed by another program · its version is loaded; %1 brings yours back",
+                     "文件被其他程序改了，已载入新版本；%1 找回你的修改");
+    onWarning(fill(news, shownKeys("⌘Z")));
     return false;
 }
 

@@ -65,8 +65,8 @@ void ViewerModel::compareAgain() {
     if (!editor) return;
     if (editor->marked) return compareSoon();
     if (document->isPlainFile) return searchAgain();
-    const auto text = std::make_shared<EditedText>(EditedText{document->left->lines, editor->lines(), editor->format, editor->crlf,
-                                                              editor->base, editor->ignoreWhitespace});
+    const auto text = std::make_shared<EditedText>(
+        EditedText{document->left->lines, editor->lines(), editor->format, editor->crlf, editor->base, editor->ignoreWhitespace});
     diffTask.replace(weak_from_this(), [this, text, session = editor, version = editor->version]() -> Task<> {
         const auto comparison = co_await background([text] { return text->compare(); });
         if (!comparison || session != editor || version != session->version) co_return;
@@ -116,7 +116,8 @@ void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& se
 }
 
 void ViewerModel::endEditing() {
-    if (editor && *request && (*request)->root == editor->root && (*request)->path == editor->path) wantsToEdit = !editor->isReading;
+    if (editor && *request && (*request)->root == editor->root && (*request)->path == editor->path)
+        wantsToEdit = !editor->isReading;
     typed->leave(editor && isShown(*editor) ? TypedText::Leaving::Reload : TypedText::Leaving::File);
     diffTimer.stop();
     diffTask.cancel();

@@ -104,7 +104,8 @@ void ViewerModel::stepPastEdge(int direction) {
     const bool again = armed && armed->direction == direction && seconds() - armed->time < secondPress;
     if (hunkCount > 0 && !again) {
         armed = Armed{direction, seconds()};
-        const QString keys = shownKeys(settings.tools.shortcuts->value(back ? "nav.prevDiff" : "nav.nextDiff", back ? "⇧F7" : "F7"));
+        const QString keys =
+            shownKeys(settings.tools.shortcuts->value(back ? "nav.prevDiff" : "nav.nextDiff", back ? "⇧F7" : "F7"));
         if (keys.isEmpty())
             toast(back ? say("First change · once more for the previous file", "已是第一处变更 · 再来一次回到上一个文件")
                        : say("Last change · once more for the next file", "已是最后一处变更 · 再来一次进入下一个文件"));

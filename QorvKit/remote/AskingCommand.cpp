@@ -70,7 +70,8 @@ void AskingCommand::started(pid_t id) {
 
 // `ssh` and `ssh-keygen` speak English alone.
 void AskingCommand::ended(const process::Output& output) {
-    wasRefused = output.exit != process::Exit() && (output.err.contains("incorrect passphrase") || output.err.contains("Permission denied ("));
+    wasRefused = output.exit != process::Exit() &&
+                 (output.err.contains("incorrect passphrase") || output.err.contains("Permission denied ("));
 }
 
 }  // namespace qorv

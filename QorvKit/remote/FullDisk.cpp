@@ -8,7 +8,9 @@
 
 namespace qorv {
 
-QString noRoomIn(const QString& folder) { return fill(say("The disk is full: no room is left in %1.", "磁盘已满：%1 里没有剩余空间了。"), folder); }
+QString noRoomIn(const QString& folder) {
+    return fill(say("The disk is full: no room is left in %1.", "磁盘已满：%1 里没有剩余空间了。"), folder);
+}
 
 std::optional<QString> fullDiskIn(const QString& said, const Location& folder) {
     if (!said.contains("No space left on device") && !said.contains("Out of diskspace")) return {};

@@ -15,8 +15,9 @@ namespace qorv::HostFiles {
 
 namespace {
 
-// Folder and paths. First the time, then a line for each item that exists: kind and mode, size, both times, inode and name. After a zero byte, Git counts the
-// lines of the files that are neither large nor binary. A few processes serve all, since a thousand take seconds to start.
+// Folder and paths. First the time, then a line for each item that exists: kind and mode, size, both times, inode
+// and name. After a zero byte, Git counts the lines of the files that are neither large nor binary. A few
+// processes serve all, since a thousand take seconds to start.
 const QString surveyText = R"sh(cd -- %1 2>/dev/null || exit 3
 set --%2
 date +%s
@@ -26,10 +27,12 @@ case $__qv_m in
 esac 2>/dev/null
 printf '\0'
 find "$@" -prune -type f -size -524289c -exec \
-  git -c color.ui=false -c core.quotepath=false -c grep.fullName=false --literal-pathspecs grep --no-index -I -c -z '' -- {} + 2>/dev/null
+  git -c color.ui=false -c core.quotepath=false -c grep.fullName=false --literal-pathspecs )sh"
+                           R"sh(grep --no-index -I -c -z '' -- {} + 2>/dev/null
 exit 0)sh";
 
-const QString attributesScript = R"sh(if [ -L %1 ]; then t=l; elif [ -d %1 ]; then t=d; elif [ -f %1 ]; then t=f; elif [ -e %1 ]; then t=o; else exit 3; fi
+const QString attributesScript =
+    R"sh(if [ -L %1 ]; then t=l; elif [ -d %1 ]; then t=d; elif [ -f %1 ]; then t=f; elif [ -e %1 ]; then t=o; else exit 3; fi
 w=0; [ -w %1 ] && w=1; x=0; [ -x %1 ] && x=1; s=0
 [ $t = f ] && s=$(wc -c <%1 | tr -d ' ')
 printf '%s %s %s %s %s\n' $t $w $x "$s" "$($__qv_m %1 2>/dev/null)")sh";
@@ -72,7 +75,8 @@ QStringList firstOf(const QStringList& paths) { return paths.first(qMin(paths.si
 // The first part of the answer to a survey.
 class SurveyedItems {
    public:
-    explicit SurveyedItems(QByteArrayView text) : rest(text.sliced(text.indexOf('\n') + 1)), now(text.chopped(rest.size()).trimmed().toLongLong()) {}
+    explicit SurveyedItems(QByteArrayView text)
+        : rest(text.sliced(text.indexOf('\n') + 1)), now(text.chopped(rest.size()).trimmed().toLongLong()) {}
 
     // To be called in the order of the question. A name may hold any byte, line feeds too.
     std::optional<Survey> take(const QString& path) {
@@ -82,9 +86,12 @@ class SurveyedItems {
         const QList<QByteArray> fields = rest.first(end).toByteArray().split(' ');
         rest = rest.sliced(end + name.size());
         if (fields.size() != 5 || (fields[0].toUInt(nullptr, 16) & S_IFMT) != S_IFREG) return {};
-        const files::FileInfo info{.size = fields[1].toLongLong(), .mtime = fields[2].toLongLong(), .changed = fields[3].toLongLong(),
+        const files::FileInfo info{.size = fields[1].toLongLong(),
+                                   .mtime = fields[2].toLongLong(),
+                                   .changed = fields[3].toLongLong(),
                                    .inode = fields[4].toULongLong()};
-        return Survey{.size = info.size, .version = info.changed + 2 > now ? 0 : files::versionOf(info)};     // its clock counts seconds
+        // The host's clock counts seconds.
+        return Survey{.size = info.size, .version = info.changed + 2 > now ? 0 : files::versionOf(info)};
     }
 
    private:

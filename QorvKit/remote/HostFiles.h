@@ -29,11 +29,13 @@ struct Expected {
     enum class Kind { any, absent, checksum };
     Kind kind = Kind::any;
     QString text = {};                             // of `posixChecksum`
-    std::optional<QByteArray> bytes = {};          // that have it, if they are at hand: a write that breaks off is recognised by them
+    std::optional<QByteArray> bytes = {};          // that have it, if at hand: a write that breaks off is recognised by them
 
     static Expected any() { return {}; }
     static Expected absent() { return {.kind = Kind::absent, .bytes = QByteArray()}; }
-    static Expected checksum(const QString& text, const std::optional<QByteArray>& bytes = {}) { return {Kind::checksum, text, bytes}; }
+    static Expected checksum(const QString& text, const std::optional<QByteArray>& bytes = {}) {
+        return {Kind::checksum, text, bytes};
+    }
 };
 
 struct WriteOutcome {

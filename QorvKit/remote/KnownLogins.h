@@ -1,6 +1,6 @@
-// What users have told to log in, until the program ends. Nobody says that an answer was right, so each holds until it is refused:
-// then the same `ssh` asks for the same again, or its command fails with such words, or Git says so. Another `ssh`, even of the same
-// command, has a question of its own, and gets the same answer.
+// What users have told to log in, until the program ends. Nobody says that an answer was right, so each holds until it is
+// refused: then the same `ssh` asks for the same again, or its command fails with such words, or Git says so. Another `ssh`, even
+// of the same command, has a question of its own, and gets the same answer.
 
 #pragma once
 

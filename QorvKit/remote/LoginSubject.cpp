@@ -36,7 +36,8 @@ Arguments argumentsOf(const QByteArrayList& program) {
 }
 
 QString wayOf(const Arguments& arguments) {
-    static const QRegularExpression leading("^(port|hostname|hostkeyalias|proxy\\w+)\\b", QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression leading("^(port|hostname|hostkeyalias|proxy\\w+)\\b",
+                                            QRegularExpression::CaseInsensitiveOption);
     QStringList way = {arguments.first.section('@', -1)};
     for (const char option : {'F', 'J', 'p'}) way += option + arguments.options.value(option).join(',');
     return (way + arguments.options.value('o').filter(leading)).join(' ');
@@ -59,13 +60,17 @@ LoginSubject subjectOf(const QMap<QString, QString>& login) {
 }
 
 LoginSubject subjectOf(const QString& prompt, const QByteArrayList& program, const QString& folder) {
-    // A server may ask in words of its own, and `ssh` puts "(ann@example.org)" before them. It must not get what belongs to a key.
-    static const QRegularExpression key("^Enter passphrase for key '(.+)': ?$"), password("^\\(?(.+)@(.+?)(?:'s password:|\\) Password:) ?$");
+    // A server may ask in words of its own, and `ssh` puts "(ann@example.org)" before them. It must not
+    // get what belongs to a key.
+    static const QRegularExpression key("^Enter passphrase for key '(.+)': ?$");
+    static const QRegularExpression password("^\\(?(.+)@(.+?)(?:'s password:|\\) Password:) ?$");
     if (prompt.contains("(yes/no")) return {.kind = Kind::host, .place = prompt};
     const Arguments arguments = argumentsOf(program);
-    const bool isSigning = lastName(pathFromBytes(program.value(0))) == "ssh-keygen" && arguments.options.value('Y').contains("sign");
+    const bool isSigning = lastName(pathFromBytes(program.value(0))) == "ssh-keygen" &&
+                           arguments.options.value('Y').contains("sign");
     // Not every version says which key it signs with.
-    const QString file = isSigning && prompt.startsWith("Enter passphrase") ? arguments.options.value('f').value(0) : key.match(prompt).captured(1);
+    const bool isForSigning = isSigning && prompt.startsWith("Enter passphrase");
+    const QString file = isForSigning ? arguments.options.value('f').value(0) : key.match(prompt).captured(1);
     if (!file.isEmpty()) return {.kind = Kind::key, .place = keyFile(file, folder)};
     if (const auto match = password.match(prompt); match.hasMatch()) {
         const QString port = arguments.options.value('p').value(0);

@@ -1,5 +1,5 @@
-// What somebody wants to know who asks for a password. `ssh` names keys and servers in words of its own, and leaves out the port; Git
-// names the account if the address does. Questions with equal subjects have one answer.
+// What somebody wants to know who asks for a password. `ssh` names keys and servers in words of its own, and leaves out the port;
+// Git names the account if the address does. Questions with equal subjects have one answer.
 
 #pragma once
 

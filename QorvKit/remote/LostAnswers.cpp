@@ -53,7 +53,8 @@ bool areLeft(const Location& file) {
 
 bool explains(const Location& file, const QByteArray& bytes) {
     std::lock_guard guard(sent().lock);
-    return std::ranges::any_of(sent().writes.value(file.projectKey()), [&](const Write& write) { return isOnTheWay(bytes, write); });
+    return std::ranges::any_of(sent().writes.value(file.projectKey()),
+                               [&](const Write& write) { return isOnTheWay(bytes, write); });
 }
 
 }  // namespace qorv::LostAnswers

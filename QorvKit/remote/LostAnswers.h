@@ -1,5 +1,5 @@
-// Texts that were sent to files of hosts by a connection that broke before the host could answer. It may have stopped in the middle of
-// writing them. A file that holds such a text, or a part of one in place of the old text, was changed by nobody but us.
+// Texts that were sent to files of hosts by a connection that broke before the host could answer. It may have stopped in the
+// middle of writing them. A file that holds such a text, or a part of one in place of the old text, was changed by nobody but us.
 
 #pragma once
 
@@ -11,7 +11,8 @@
 
 namespace qorv::LostAnswers {
 
-void add(const Location& file, const std::optional<QByteArray>& before, const QByteArray& sent);     // none: nobody knows what it was
+// Without `before`, nobody knows what the file held.
+void add(const Location& file, const std::optional<QByteArray>& before, const QByteArray& sent);
 void settle(const Location& file);                 // the host has answered to a later write
 bool areLeft(const Location& file);                // nobody knows which of the texts it holds
 bool explains(const Location& file, const QByteArray& bytes);

@@ -63,7 +63,8 @@ bool hasOtherProgram() {
     const Environment environment = processEnvironment();
     const auto git = findExecutable("git", environment);
     if (!git) return false;
-    return !process::run({.program = *git, .args = {"config", "--get", "core.askPass"}, .environment = environment}).out.trimmed().isEmpty();
+    const auto chosen = process::run({.program = *git, .args = {"config", "--get", "core.askPass"}, .environment = environment});
+    return !chosen.out.trimmed().isEmpty();
 }
 
 int end(const QByteArray& output) {
@@ -129,7 +130,8 @@ std::optional<process::Running> peerOf(const QLocalSocket& line) {
 }
 
 // "get" and "erase" are Git's own words.
-void hear(QLocalSocket* line, const std::shared_ptr<AskingCommand>& command, const process::Running& program, const QByteArray& message) {
+void hear(QLocalSocket* line, const std::shared_ptr<AskingCommand>& command, const process::Running& program,
+          const QByteArray& message) {
     Lines& all = lines();
     const QByteArray kind = message.first(message.indexOf('\0'));
     const QString text = pathFromBytes(message.sliced(kind.size() + 1));
@@ -144,13 +146,17 @@ void hear(QLocalSocket* line, const std::shared_ptr<AskingCommand>& command, con
     QObject::connect(line, &QLocalSocket::disconnected, line, [number] {
         if (lines().waiting.remove(number)) lines().desk.withdraw(number);
     });
-    all.desk.ask({.number = number, .command = command, .asker = asker, .subject = kind == "get" ? subjectOf(login) : subjectFor(asker, text)});
+    all.desk.ask({.number = number,
+                  .command = command,
+                  .asker = asker,
+                  .subject = kind == "get" ? subjectOf(login) : subjectFor(asker, text)});
 }
 
 // A command is known a moment after its start.
 Task<> serve(QPointer<QLocalSocket> line, std::optional<process::Running> program, QByteArray message) {
     std::shared_ptr<AskingCommand> command;
-    for (int times = 0; program && times < 10 && !(command = AskingCommand::behind(program->id)); times++) co_await sleepFor(20ms);
+    for (int times = 0; program && times < 10 && !(command = AskingCommand::behind(program->id)); times++)
+        co_await sleepFor(20ms);
     if (!line || line->state() != QLocalSocket::ConnectedState) co_return;     // it has given up meanwhile
     if (!command || !message.contains('\0')) co_return line->disconnectFromServer();
     hear(line, command, *program, message);
@@ -162,7 +168,9 @@ void receive(QLocalSocket* line) {
     QObject::connect(line, &QLocalSocket::readyRead, line, [line, message] {
         message->append(line->readAll());
         if (!message->endsWith(endOfMessage)) return;
-        spawn([line = QPointer(line), program = peerOf(*line), text = std::exchange(*message, {}).chopped(1)] { return serve(line, program, text); });
+        spawn([line = QPointer(line), program = peerOf(*line), text = std::exchange(*message, {}).chopped(1)] {
+            return serve(line, program, text);
+        });
     });
 }
 

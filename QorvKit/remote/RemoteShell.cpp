@@ -27,14 +27,16 @@ const QByteArray padding = "# padding: the first two characters of this line are
 // search path of the user's login shell, and finds out how this system decodes base64 ($__qv_b), tells times ($__qv_m) and
 // calls UTF-8 ($__qv_l), which hooks expect. After each command, one more file (f) tells whether its disk still has room.
 const QByteArray bootstrap = padding + R"sh(unset CDPATH LANGUAGE
-export LC_ALL=C GIT_OPTIONAL_LOCKS=0 GIT_TERMINAL_PROMPT=0 GIT_PAGER=cat GIT_EDITOR=true GIT_SEQUENCE_EDITOR=true GIT_MERGE_AUTOEDIT=no
+export LC_ALL=C GIT_OPTIONAL_LOCKS=0 GIT_TERMINAL_PROMPT=0 GIT_PAGER=cat GIT_EDITOR=true )sh"
+                                       R"sh(GIT_SEQUENCE_EDITOR=true GIT_MERGE_AUTOEDIT=no
 __qv_d=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX" 2>/dev/null || mktemp -d) || exit 97
 : >"$__qv_d/f"
 trap 'rm -rf "$__qv_d"' EXIT
 trap 'exit 1' HUP INT TERM PIPE
 case ${OSTYPE-} in
   msys*|cygwin*) ;;
-  *) ( "${SHELL:-/bin/sh}" -ilc 'printenv PATH' </dev/null >"$__qv_d/p" 2>/dev/null & __qv_k=$!; ( sleep 6; kill -9 $__qv_k ) >/dev/null 2>&1 & wait $__qv_k ) >/dev/null 2>&1
+  *) ( "${SHELL:-/bin/sh}" -ilc 'printenv PATH' </dev/null >"$__qv_d/p" 2>/dev/null & __qv_k=$!; )sh"
+                                       R"sh(( sleep 6; kill -9 $__qv_k ) >/dev/null 2>&1 & wait $__qv_k ) >/dev/null 2>&1
      __qv_p=$(tail -n 1 "$__qv_d/p" 2>/dev/null)
      case $__qv_p in */*) PATH=$__qv_p; export PATH;; esac;;
 esac
@@ -53,7 +55,8 @@ printf '\n@@QV-READY %s\n' "$__qv_d"
 const QByteArray ready = "@@QV-READY";
 
 process::Spawn sshCommand(const SSHTarget& target, const QString& command) {
-    // What the user has set up for his own logins stays theirs: their ports, their command, and a connection that others may share.
+    // What the user has set up for his own logins stays theirs: their ports, their command, and a
+    // connection that others may share.
     const QStringList options = {"-T", "-o", "BatchMode=yes", "-o", "ConnectTimeout=15", "-o", "ServerAliveInterval=10",
                                  "-o", "ServerAliveCountMax=3", "-o", "ClearAllForwardings=yes", "-o", "RemoteCommand=none",
                                  "-o", "PermitLocalCommand=no", "-o", "ControlMaster=no",
@@ -109,12 +112,13 @@ SSHError RemoteShell::loginFailure(bool late) {
     if (late || exit.signal) {
         return SSHError(SSHError::Kind::network, target, say("The login did not finish.", "登录没有完成。") + ' ' + said);
     }
-    if (exit.status == 255) return SSHError::classify(said.isEmpty() ? connectionClosed() : said, target);       // of `ssh` itself
+    if (exit.status == 255) return SSHError::classify(said.isEmpty() ? connectionClosed() : said, target);      // of `ssh` itself
     if (const auto full = fullDiskIn(said, target.location("/tmp"))) return SSHError(SSHError::Kind::remote, target, *full);
     // Its own last words say why; a banner has only greeted.
     if (const QString last = trimmedText(pending); !last.isEmpty()) greeting.append(last);
     const QString words = greeting.isEmpty() ? said : greeting.mid(qMax(greeting.size() - 2, qsizetype(0))).join(' ');
-    return SSHError(SSHError::Kind::remote, target, words.isEmpty() ? say("The shell there did not start.", "那里的 shell 没有启动。") : words);
+    return SSHError(SSHError::Kind::remote, target,
+                    words.isEmpty() ? say("The shell there did not start.", "那里的 shell 没有启动。") : words);
 }
 
 SSHReply RemoteShell::exchange(const QByteArray& request, std::optional<std::chrono::milliseconds> patience) {
@@ -128,7 +132,8 @@ SSHReply RemoteShell::exchange(const QByteArray& request, std::optional<std::chr
         const bool late = child.running() && deadline && Clock::now() >= *deadline;
         end(late ? 0s : 1s);
         const QString said = decode(child.errTail());
-        throw SSHError::unanswered(late ? say("It took too long.", "等待时间过长。") : said.isEmpty() ? connectionClosed() : said, target);
+        const QString why = late ? say("It took too long.", "等待时间过长。") : said.isEmpty() ? connectionClosed() : said;
+        throw SSHError::unanswered(why, target);
     }
     usable = true;
     // What it has printed may be cut short, and its reasons lost.
@@ -156,7 +161,8 @@ std::optional<SSHReply> RemoteShell::readReply(std::optional<Clock::time_point> 
     auto output = readBytes(number(2));
     auto error = output ? readBytes(number(3)) : std::nullopt;
     if (!error) return {};
-    return SSHReply{int(*status), std::move(*output), std::move(*error), number(4) < enoughRoom ? std::optional(folder) : std::nullopt};
+    return SSHReply{int(*status), std::move(*output), std::move(*error),
+                    number(4) < enoughRoom ? std::optional(folder) : std::nullopt};
 }
 
 void RemoteShell::refuse(const QString& reply) {

@@ -20,8 +20,8 @@ QString message(SSHError::Kind kind, const SSHTarget& target, const QString& det
         case SSHError::Kind::hostKey: {
             // Logging in by hand would not help then: `ssh` refuses.
             if (lower(detail).contains("has changed")) {
-                return fill(say("The key of %1 has changed: it was set up anew, or somebody else answers in its place. Ask its administrator "
-                                "before you connect. %2",
+                return fill(say("The key of %1 has changed: it was set up anew, or somebody else answers in its place. "
+                                "Ask its administrator before you connect. %2",
                                 "%1 的密钥变了：它可能重新安装过，也可能有人在冒充它。请先向管理员确认，再连接。%2"),
                             address, detail);
             }
@@ -44,7 +44,8 @@ QString lastWords(const QString& errorOutput) {
     QStringList said;
     for (const QStringView line : lines(errorOutput, Breaks::Text)) {
         const QStringView text = trimBlanks(line);
-        const bool isNoise = text.startsWith(u"@@") || text.startsWith(u"Warning:") || text.startsWith(u"kex_exchange_identification:");
+        const bool isNoise = text.startsWith(u"@@") || text.startsWith(u"Warning:") ||
+                             text.startsWith(u"kex_exchange_identification:");
         if (!text.isEmpty() && !isNoise) said.append(text.toString());
     }
     return said.mid(qMax(said.size() - 2, qsizetype(0))).join(' ');
@@ -83,7 +84,8 @@ SSHError SSHError::unanswered(const QString& errorOutput, const SSHTarget& targe
     SSHError error = classify(errorOutput, target);
     error.wasSent = true;
     if (error.kind == Kind::network)
-        error.text = fill(say("The connection to %1 broke before it had answered. %2", "%1 还没有回复，连接就断开了。%2"), target.address(), error.detail);
+        error.text = fill(say("The connection to %1 broke before it had answered. %2", "%1 还没有回复，连接就断开了。%2"),
+                          target.address(), error.detail);
     return error;
 }
 

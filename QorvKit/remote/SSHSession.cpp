@@ -29,14 +29,16 @@ bool isVariableName(const QString& name) {
 
 void requireGit(const SSHReply& reply, const SSHTarget& target) {
     if (reply.status != 127 || !reply.errorText().contains("git")) return;
-    throw SSHError(SSHError::Kind::remote, target, say("git is not installed there, or not on the PATH.", "那里没有安装 git，或者它不在 PATH 里。"));
+    throw SSHError(SSHError::Kind::remote, target,
+                   say("git is not installed there, or not on the PATH.", "那里没有安装 git，或者它不在 PATH 里。"));
 }
 
 // The replies to commands that ran together: a line with status and sizes for each, then output and errors of each.
 QList<SSHReply> repliesIn(const SSHReply& all, qsizetype count, const SSHTarget& target) {
     const QByteArray& output = all.output;
     const auto incomplete = [&] {
-        return all.fullFolder ? SSHError::noRoom(target, *all.fullFolder) : SSHError(SSHError::Kind::remote, target, say("An answer was cut short.", "回复不完整。"));
+        return all.fullFolder ? SSHError::noRoom(target, *all.fullFolder)
+                              : SSHError(SSHError::Kind::remote, target, say("An answer was cut short.", "回复不完整。"));
     };
     QList<SSHReply> replies;
     QList<std::pair<qint64, qint64>> sizes;
@@ -82,7 +84,8 @@ SSHReply SSHSession::run(const QString& command, const SSHTarget& target, const 
 
 QString SSHSession::gitCommand(const GitCommand& command, const QString& folderPath) {
     const QString missing = fill(say("There is no folder %1.", "没有 %1 这个文件夹。"), shownPath(folderPath));
-    QString text = fill("{ cd -- %1 2>/dev/null || { printf '%s\\n' %2 >&2; false; }; } && LC_ALL=$__qv_l ", quoteShell(folderPath), quoteShell(missing));
+    QString text = fill("{ cd -- %1 2>/dev/null || { printf '%s\\n' %2 >&2; false; }; } && LC_ALL=$__qv_l ",
+                        quoteShell(folderPath), quoteShell(missing));
     for (const auto& [name, value] : command.environment) {
         if (isVariableName(name)) text += name + '=' + quoteShell(value) + ' ';
     }
@@ -91,7 +94,8 @@ QString SSHSession::gitCommand(const GitCommand& command, const QString& folderP
     return text;
 }
 
-SSHReply SSHSession::git(const GitCommand& command, const QString& folderPath, const SSHTarget& target, const std::optional<QByteArray>& input) {
+SSHReply SSHSession::git(const GitCommand& command, const QString& folderPath, const SSHTarget& target,
+                         const std::optional<QByteArray>& input) {
     Trace trace(target.address() + ':' + folderPath, QStringList("git") + command.arguments);
     const SSHReply reply = runGitScript(gitCommand(command, folderPath), target, input);
     trace.ended(reply.status);
@@ -134,8 +138,8 @@ QList<Location> SSHSession::findRepositories(const Location& folder, int depth) 
     const auto target = folder.sshTarget();
     if (!target) return {};
     const QString base = hostPath(folder);
-    // Submodules and linked worktrees, whose ".git" is a file that leads elsewhere, come with the repository they belong to. Worktrees
-    // of a bare one have none to come with, and where there is nothing else, theirs lies outside of the folder.
+    // Submodules and linked worktrees, whose ".git" is a file that leads elsewhere, come with the repository they belong to.
+    // Worktrees of a bare one have none to come with, and where there is nothing else, theirs lies outside of the folder.
     const QString command = fill(R"sh(cd -- %1 || exit 1
 search() { find . -maxdepth %2 -name .git -prune \( -type d -o ! -exec grep -qE "$1" {} \; \) -print 2>/dev/null; }
 submodules='/\.git/modules/|/worktrees/[^/]+/modules/'

@@ -29,8 +29,8 @@ namespace SSHSession {
 
 // The one entry for remote work. `command` is a text for a POSIX shell; its standard input is `input`, or empty. Waits for the
 // file writes that were started before for the same host. A status other than 0 is a reply like any other; throws `SSHError`
-// when the host cannot be reached, the connection breaks, a command fails and the disk for temporary files is full, or the host has
-// not answered within `patience`: then the command may still go on.
+// when the host cannot be reached, the connection breaks, a command fails and the disk for temporary files is full, or the host
+// has not answered within `patience`: then the command may still go on.
 SSHReply run(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input = {},
              std::optional<std::chrono::milliseconds> patience = {});
 

@@ -104,7 +104,8 @@ dd if=/dev/null of="$f" bs=1 seek=%3 count=0 2>/dev/null || exit 4)sh",
                 quoteShell(path), expectation(expected), size);
 }
 
-// Everything else on that host waits for the write, which a disk there may keep from ending. The slowest line sends 10 kB a second.
+// Everything else on that host waits for the write, which a disk there may keep from ending. The slowest
+// line sends 10 kB a second.
 std::chrono::seconds patienceFor(const QByteArray& bytes) { return std::chrono::seconds(60 + bytes.size() / 10'000); }
 
 WriteOutcome writeRemote(const QByteArray& bytes, const Location& location, const Expected& expected) {

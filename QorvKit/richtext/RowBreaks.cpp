@@ -80,7 +80,8 @@ int lastBreak(QStringView text, int from, int limit) {
 // A character stays whole, however long it is.
 int characterEdge(QStringView text, int from, int limit) {
     const int context = std::max(from, limit - window);
-    const int edge = context + int(characterStart(text.sliced(context, std::min(int(text.size()), limit + window) - context), limit - context));
+    const QStringView around = text.sliced(context, std::min(int(text.size()), limit + window) - context);
+    const int edge = context + int(characterStart(around, limit - context));
     if (edge > from) return edge;
     return from + int(characterEnd(text.sliced(from, std::min(int(text.size()) - from, 4 * window)), 0));
 }

@@ -271,9 +271,11 @@ std::vector<TextBlock::Part> TextBlock::typesetRow(const Row& row) const {
         addParts(result, row.shown, false);
     } else {                                       // blanks at the end would stand in the midst of the row
         const bool isLast = &row == &lines.back();
-        for (const auto& [range, toLeft] : visualRuns(levels, isLast ? row.shown : withoutBlanks(row))) addParts(result, range, toLeft);
+        for (const auto& [range, toLeft] : visualRuns(levels, isLast ? row.shown : withoutBlanks(row)))
+            addParts(result, range, toLeft);
     }
-    if (result.empty()) result.push_back({.shown = {row.shown.from, row.shown.from}, .look = runs.empty() ? nullptr : runs.back().look});
+    if (result.empty())
+        result.push_back({.shown = {row.shown.from, row.shown.from}, .look = runs.empty() ? nullptr : runs.back().look});
     double x = startOf(row, result);
     for (Part& part : result) {
         part.x = x;
@@ -288,7 +290,8 @@ void TextBlock::addParts(std::vector<Part>& result, const Range& range, bool toL
         const TextLook& look = *runAt(at).look;
         int end = std::min(nextRun(at), range.to);
         if (!isLetters(look)) {
-            result.push_back({.shown = {at, end}, .width = look.box ? look.box->size.width() : 0, .show = look.show, .look = runAt(at).look});
+            const double width = look.box ? look.box->size.width() : 0;
+            result.push_back({.shown = {at, end}, .width = width, .show = look.show, .look = runAt(at).look});
         } else {
             while (end < range.to) {
                 const TextLook& next = *runAt(end).look;
@@ -312,7 +315,8 @@ TextBlock::Part TextBlock::textPart(const Range& range, bool toLeft) const {
         const int end = std::min(nextRun(at), range.to);
         const bool isPlain = own.font == look->font && own.colour == look->colour && !own.underline && !own.strike;
         if (isPlain) continue;
-        spans.push_back({.at = at - range.from + part.lead, .length = end - at, .colour = own.colour, .underline = own.underline, .strike = own.strike});
+        spans.push_back({.at = at - range.from + part.lead, .length = end - at,
+                         .colour = own.colour, .underline = own.underline, .strike = own.strike});
         if (own.font != look->font) spans.back().font = own.font;
     }
     const QStringView text = QStringView(shown).sliced(range.from, range.length());
@@ -362,7 +366,9 @@ QRectF TextBlock::caret(TextPlace at) const {
     const double x = edge(*holder, std::min(place, holder->shown.to));
 
     const auto isText = [&](int each) { return each >= from && each < row.shown.to && isLetters(*runAt(each).look); };
-    const TextLook& look = isText(place - 1) ? *runAt(place - 1).look : isText(place) ? *runAt(place).look : given.at(at.position);
+    const TextLook& look = isText(place - 1) ? *runAt(place - 1).look
+                           : isText(place)   ? *runAt(place).look
+                                             : given.at(at.position);
     const FontSizes sizes = measure(look.font);
     const double baseline = row.top + row.baseline - look.rise;
     const double top = std::max(row.top + row.before, baseline - std::ceil(sizes.ascent) - 2);
@@ -437,7 +443,8 @@ std::vector<TextBlock::DrawnBox> TextBlock::boxes(const Range& range) const {
     for (size_t index = 0; hasBoxes && index < lines.size(); ++index) {
         if (!lines[index].shown.overlaps(wanted)) continue;
         for (const Part& part : parts(int(index))) {
-            if (isDrawnBox(part) && part.shown.overlaps(wanted)) result.push_back({boxRect(part, lines[index]), part.look->box.get()});
+            if (isDrawnBox(part) && part.shown.overlaps(wanted))
+                result.push_back({boxRect(part, lines[index]), part.look->box.get()});
         }
     }
     return result;
@@ -463,7 +470,8 @@ void TextBlock::drawGround(QPainter& painter, QPointF corner, double top, double
                     if (!look.hasChip)
                         painter.fillRect(covered, look.background);
                     else
-                        fillShape(painter, covered.adjusted(-besideChip, -aroundChip, besideChip, aroundChip), chipRadius, look.background);
+                        fillShape(painter, covered.adjusted(-besideChip, -aroundChip, besideChip, aroundChip),
+                                  chipRadius, look.background);
                 }
                 if (look.hasChip) break;
             }

@@ -51,7 +51,8 @@ void TextStack::follow(const LineEdit& edit, const std::vector<double>& heights)
         lines.insert(first, size_t(edit.growth()), Line());
     else
         lines.erase(first, first - edit.growth());
-    for (int line = 0; line < edit.inserted; ++line) lines[size_t(edit.start + line)] = {.height = heights[size_t(line)], .isEstimated = true};
+    for (int line = 0; line < edit.inserted; ++line)
+        lines[size_t(edit.start + line)] = {.height = heights[size_t(line)], .isEstimated = true};
     changedFrom = std::min(changedFrom, edit.start);
     if (!asked.isEmpty()) asked = {std::min(asked.from, edit.start), std::max(asked.to, edit.start) + std::max(edit.growth(), 0)};
 }

@@ -22,8 +22,8 @@ struct ExternalEditor {
     static QList<ExternalEditor> detect();         // those installed, by name. Blocks: workers only
     static QStringList searchFolders();            // blocks as well
 
-    // Program and arguments; none when the command cannot be used.
-    static std::optional<QStringList> arguments(const QString& command, const QString& file, LineNumber line, int column);     // the column from 1
+    // Program and arguments; none when the command cannot be used. Columns count from 1.
+    static std::optional<QStringList> arguments(const QString& command, const QString& file, LineNumber line, int column);
     static std::optional<QStringList> folderArguments(const QString& command, const QString& folder);
 
     static std::optional<QStringList> splitWords(const QString& text);     // none: a quote is left open

@@ -12,7 +12,9 @@ namespace qorv {
 static bool isReserved(const Chord& keys) {
     constexpr std::array all{"⌘C", "⌘V", "⌘X", "⌘A", "⌘Z", "⇧⌘Z", "⌘Q", "⌘W", "⌘M", "⌘,", "⌘F", "⌘G", "⇧⌘G", "⌃⌘F", "⌘⇥"};
     const auto pressed = [](const Chord& chord) { return secondChord(chord).value_or(chord); };      // F11 is full screen too
-    return std::ranges::any_of(all, [&](const char* reserved) { return pressed(*parseShortcut(QString::fromUtf8(reserved))) == pressed(keys); });
+    return std::ranges::any_of(all, [&](const char* reserved) {
+        return pressed(*parseShortcut(QString::fromUtf8(reserved))) == pressed(keys);
+    });
 }
 
 // A key that moves or types something in every list and text must not run a command by itself.

@@ -131,7 +131,8 @@ QString readScheme(const Preferences& stored, const char* key) {
 }
 WindowLayout::Preset readLayout(const Preferences& stored) {
     if (auto preset = WindowLayout::presetNamed(stored.text("layout").value_or(""))) return *preset;
-    return stored.text("terminalPlacement") == u"fullWidth" ? WindowLayout::Preset::terminalBottom : WindowLayout::Preset::standard;
+    return stored.text("terminalPlacement") == u"fullWidth" ? WindowLayout::Preset::terminalBottom
+                                                            : WindowLayout::Preset::standard;
 }
 
 std::optional<ExternalEditor> readEditor(const Preferences& stored) {
@@ -400,7 +401,8 @@ void Settings::keepAll() {
     eachPreference(*this, keeper);
     keeper("lightColorScheme", look.lightScheme);
     keeper("darkColorScheme", look.darkScheme);
-    keeping.push_back(keep<WindowLayout::Preset>(regions.layout, [this](auto preset) { defaults.set("layout", WindowLayout::name(preset)); }));
+    keeping.push_back(
+        keep<WindowLayout::Preset>(regions.layout, [this](auto preset) { defaults.set("layout", WindowLayout::name(preset)); }));
     defaults.remove("terminalPlacement");
     defaults.remove("terminalUnderDiff");
     keeping.push_back(keep<std::optional<ExternalEditor>>(tools.editor, [this](const auto& editor) {

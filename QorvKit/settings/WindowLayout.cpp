@@ -190,14 +190,17 @@ Node tree(Preset preset) {
             return split(Axis::column, {split(Axis::row, {leaf(sidebar, sidebarWidth), leaf(list, listWidth), leaf(viewer)}),
                                         leaf(terminal, terminalHeight)});
         case Preset::terminalRight:
-            return split(Axis::row, {leaf(sidebar, sidebarWidth), leaf(list, listWidth), leaf(viewer), leaf(terminal, terminalWidth)});
+            return split(Axis::row,
+                         {leaf(sidebar, sidebarWidth), leaf(list, listWidth), leaf(viewer), leaf(terminal, terminalWidth)});
         case Preset::listRight:
             return split(Axis::row, {leaf(sidebar, sidebarWidth), viewerAndTerminal, leaf(list, listWidth)});
         case Preset::listTop:
-            return split(Axis::row, {leaf(sidebar, sidebarWidth),
-                                     split(Axis::column, {leaf(list, listHeight), leaf(viewer), leaf(terminal, terminalHeight)})});
+            return split(Axis::row,
+                         {leaf(sidebar, sidebarWidth),
+                          split(Axis::column, {leaf(list, listHeight), leaf(viewer), leaf(terminal, terminalHeight)})});
         case Preset::compact:
-            return split(Axis::row, {split(Axis::column, {leaf(sidebar, sidebarHeight), leaf(list)}, columnWidth), viewerAndTerminal});
+            return split(Axis::row,
+                         {split(Axis::column, {leaf(sidebar, sidebarHeight), leaf(list)}, columnWidth), viewerAndTerminal});
     }
     return {};
 }

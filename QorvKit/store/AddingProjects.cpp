@@ -37,7 +37,8 @@ std::optional<Found> look(const Location& place, int depth) {
     if (!isInside) {
         if (const auto problem = Git::repositoryProblem(folder)) return Found{.repositories = {}, .problem = problem};
     }
-    return Found{.repositories = Git::discoverRepositories(folder, depth), .searched = isFolder && !isInside ? std::optional(folder) : std::nullopt};
+    return Found{.repositories = Git::discoverRepositories(folder, depth),
+                 .searched = isFolder && !isInside ? std::optional(folder) : std::nullopt};
 }
 
 QString nothingFound() { return say("No Git repository found there", "这里没有找到 Git 仓库"); }
@@ -140,8 +141,10 @@ void chooseFolderForNewWindow(AppStore& store) {
 
 void tellOfLimit(AppStore& store, int added) {
     const QString what = added == 0 ? say("They were all there already", "它们都已经在列表里")
-                                    : counted(added, say("1 repository was added", "已添加 1 个仓库"), say("%1 repositories were added", "已添加 %1 个仓库"));
-    store.showToast(fill(say("%1 · a folder stands for %2 at most, add others by their own folders", "%1 · 一个文件夹最多代表 %2 个仓库，其他仓库请用它们自己的文件夹添加"),
+                                    : counted(added, say("1 repository was added", "已添加 1 个仓库"),
+                                              say("%1 repositories were added", "已添加 %1 个仓库"));
+    store.showToast(fill(say("%1 · a folder stands for %2 at most, add others by their own folders",
+                             "%1 · 一个文件夹最多代表 %2 个仓库，其他仓库请用它们自己的文件夹添加"),
                          what, int(Git::mostRepositories)));
 }
 

@@ -142,7 +142,8 @@ void AppStore::updateActivity() {
 
 bool AppStore::isWriting() const {
     return isGroupCommitting.peek() || viewer->typed->isOnItsWay() ||
-           std::ranges::any_of(projects.peek(), [](const auto& project) { return project->work->isChanging() && !project->work->awaitsUser(); });
+           std::ranges::any_of(projects.peek(),
+                               [](const auto& project) { return project->work->isChanging() && !project->work->awaitsUser(); });
 }
 
 void AppStore::sampleMemory(double smallestStep) {
@@ -173,7 +174,8 @@ Project* AppStore::project(const QUuid& id) const {
 }
 
 void AppStore::attach(const std::shared_ptr<Project>& project) {
-    project->onRefreshed = weakly(shared_from_this(), [this](Project& refreshed) { SavedProjects::projectDidRefresh(*this, refreshed); });
+    project->onRefreshed =
+        weakly(shared_from_this(), [this](Project& refreshed) { SavedProjects::projectDidRefresh(*this, refreshed); });
     project->isVisibleProvider = [store = weak_from_this()] {
         auto kept = store.lock();
         return !kept || !kept->window || kept->window->visible.peek();
@@ -203,7 +205,8 @@ void AppStore::openSingleRepository() {
     if (!projects.peek().isEmpty()) selectedProjectID.set(projects.peek().first()->id);
     for (const auto& project : projects.peek()) {
         project->following.refresh();
-        spawn(shared_from_this(), [this, project]() -> Task<> { co_await NestedRepositories::findNestedRepositories(*this, project); });
+        spawn(shared_from_this(),
+              [this, project]() -> Task<> { co_await NestedRepositories::findNestedRepositories(*this, project); });
     }
     Viewing::updateViewer(*this);
 }
@@ -233,7 +236,8 @@ void AppStore::wireViewer() {
     viewer->onRevertHunk = weakly(shared_from_this(), [this](int hunk) { RollingBack::rollBackHunk(*this, hunk); });
     viewer->onToggleCommitHunk = weakly(shared_from_this(), [this](int hunk) { PickingLines::toggleHunkInclusion(*this, hunk); });
     viewer->onDocumentChanged = weakly(shared_from_this(), [this] { PickingLines::updateViewerExclusions(*this); });
-    viewer->onLinesReplaced = weakly(shared_from_this(), [this](const QList<LineEdit>& edits) { PickingLines::viewerLinesReplaced(*this, edits); });
+    viewer->onLinesReplaced =
+        weakly(shared_from_this(), [this](const QList<LineEdit>& edits) { PickingLines::viewerLinesReplaced(*this, edits); });
     viewer->typed->onFileWritten = weakly(shared_from_this(), [this](const Location& root) {
         if (auto project = AddingProjects::listedProject(*this, root)) project->following.refresh();
     });
@@ -246,8 +250,10 @@ void AppStore::wireViewer() {
         focusTree();
     });
     viewer->onShowOutline = weakly(shared_from_this(), [this] { showPopup(Popup::outline); });
-    viewer->onExportMarkdown = weakly(shared_from_this(), [this](MarkdownExportFormat format) { MarkdownExport::ask(*this, format); });
-    viewer->onOpenAnnotation = weakly(shared_from_this(), [this](const QString& commit) { History::openAnnotation(*this, commit); });
+    viewer->onExportMarkdown =
+        weakly(shared_from_this(), [this](MarkdownExportFormat format) { MarkdownExport::ask(*this, format); });
+    viewer->onOpenAnnotation =
+        weakly(shared_from_this(), [this](const QString& commit) { History::openAnnotation(*this, commit); });
     viewer->onToast = weakly(shared_from_this(), [this](const QString& message) { showToast(message); });
     viewer->onWarning = weakly(shared_from_this(), [this](const QString& message) { showWarning(message); });
 }

@@ -1,6 +1,6 @@
-// Everything that one window shows. What its user does are functions over it, each subject with a header of its own in `store/`: a view
-// reads the fields and calls one of them, which checks, asks, starts what takes long as a task, and its result changes the fields that
-// views read. Nothing here knows a view.
+// Everything that one window shows. What its user does are functions over it, each subject with a header of its own in `store/`:
+// a view reads the fields and calls one of them, which checks, asks, starts what takes long as a task, and its result changes
+// the fields that views read. Nothing here knows a view.
 //
 //     auto store = AppStore::make();              // the main window's; with a folder: of a window for that folder alone
 //     store->window = &window;
@@ -128,7 +128,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     // ---- Set by the program; all may be missing ----
 
-    std::function<void(const QString& folder)> onOpenFolderWindow;       // in a window of its own; tells when there is no repository
+    std::function<void(const QString& folder)> onOpenFolderWindow;       // in its own window; tells when there is no repository
     Action onRestart;                              // of the whole program, after the questions that quitting asks
 
     // ---- The window's life ----
@@ -158,7 +158,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     // ---- Dialogs ----
 
-    void presentDialog(DialogRequest);             // at once, or at the foot of the window when its user has gone on: `LateDialogs`
+    void presentDialog(DialogRequest);             // at once, or at the window's foot when its user has gone on: `LateDialogs`
     void answerDialog(bool confirm, const std::optional<QString>& text = {}, const std::optional<QString>& secondText = {});
     void takeDialogAlternate();                    // the third button
     void dialogItemAction(int item, int action);

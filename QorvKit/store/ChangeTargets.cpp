@@ -13,12 +13,16 @@ namespace qorv {
 using Kind = FileChange::Kind;
 
 QList<FileChange> rollable(QList<FileChange> changes) {
-    changes.removeIf([](const FileChange& change) { return change.kind == Kind::untracked || change.isSubmodule || change.isOfOperation; });
+    changes.removeIf([](const FileChange& change) {
+        return change.kind == Kind::untracked || change.isSubmodule || change.isOfOperation;
+    });
     return changes;
 }
 
 QList<FileChange> newFiles(QList<FileChange> changes) {
-    changes.removeIf([](const FileChange& change) { return (change.kind != Kind::added && change.kind != Kind::untracked) || change.isOfOperation; });
+    changes.removeIf([](const FileChange& change) {
+        return (change.kind != Kind::added && change.kind != Kind::untracked) || change.isOfOperation;
+    });
     return changes;
 }
 
@@ -27,7 +31,8 @@ std::optional<QString> keptByOperation(const QList<FileChange>& changes, const P
     if (!operation || changes.isEmpty() || !std::ranges::all_of(changes, &FileChange::isOfOperation)) return {};
     if (std::ranges::any_of(changes, [](const FileChange& change) { return change.kind == Kind::conflicted; }))
         return say("Resolve the conflicts first", "请先解决冲突");
-    return fill(say("This came with the %1, so its commit always includes it", "这是%1带来的改动，它的提交一定会包含它"), operationName(*operation));
+    return fill(say("This came with the %1, so its commit always includes it", "这是%1带来的改动，它的提交一定会包含它"),
+                operationName(*operation));
 }
 
 QString aboutFiles(const QList<FileChange>& files, const QString& one, const QString& several) {
@@ -67,7 +72,8 @@ QList<IgnoreTarget> ignoreTargets(const ChangeRow& row, const Project& project) 
 
     QList<IgnoreTarget> targets;
     const auto isCovered = [&](const QString& path) {
-        return std::ranges::any_of(targets, [&](const auto& target) { return target.isDirectory && isInside(path, target.path); });
+        return std::ranges::any_of(targets,
+                                   [&](const auto& target) { return target.isDirectory && isInside(path, target.path); });
     };
     for (const QString& folder : folders) {
         if (!isCovered(folder)) targets.append({folder, true});
@@ -81,12 +87,14 @@ QList<IgnoreTarget> ignoreTargets(const ChangeRow& row, const Project& project) 
 }
 
 static void toggle(const QSet<QString>& rows, Project& project, AppStore& store) {
-    project.changes.meaning(rows, store.shared_from_this(), [&store, kept = project.shared_from_this()](const ChangesAsked::Tick& tick) {
+    const auto apply = [&store, kept = project.shared_from_this()](const ChangesAsked::Tick& tick) {
         if (tick.files.isEmpty()) return;
         kept->setIncluded(tick.include, tick.files);
-        if (tick.include || !std::ranges::all_of(tick.files, [&](const auto& change) { return kept->isAlwaysIncluded(change); })) return;
+        if (tick.include || !std::ranges::all_of(tick.files, [&](const auto& change) { return kept->isAlwaysIncluded(change); }))
+            return;
         if (const auto reason = keptByOperation(tick.files, *kept)) store.showToast(*reason);
-    });
+    };
+    project.changes.meaning(rows, store.shared_from_this(), apply);
 }
 
 void toggleIncluded(AppStore& store, Project& project) {

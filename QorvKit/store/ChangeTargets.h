@@ -28,7 +28,7 @@ struct IgnoreTarget {
 
 QList<FileChange> rollable(QList<FileChange>);     // those of them that have an earlier version here; submodules keep their own
 QList<FileChange> newFiles(QList<FileChange>);     // those that no commit has
-std::optional<QString> keptByOperation(const QList<FileChange>&, const Project&);      // why none of them can be thrown away or left out
+std::optional<QString> keptByOperation(const QList<FileChange>&, const Project&);    // why none can be thrown away or left out
 
 // A text for one file, with its name in the place of %1, or for several, with their number.
 QString aboutFiles(const QList<FileChange>& files, const QString& one, const QString& several);

@@ -149,7 +149,9 @@ static std::function<bool()> backTo(const Keymap& before, Settings& settings) {
     return [before, after = settings.tools.shortcuts.peek(), &settings] {
         Keymap all = settings.tools.shortcuts.peek();
         for (const QString& command : before.keys() + after.keys()) {
-            const auto keysIn = [&](const Keymap& keymap) { return keymap.contains(command) ? std::optional(keymap[command]) : std::nullopt; };
+            const auto keysIn = [&](const Keymap& keymap) {
+                return keymap.contains(command) ? std::optional(keymap[command]) : std::nullopt;
+            };
             if (keysIn(before) == keysIn(after) || keysIn(all) != keysIn(after)) continue;
             if (const auto keys = keysIn(before)) all[command] = *keys;
             else all.remove(command);
@@ -168,14 +170,18 @@ void resetShortcut(AppStore& store, const QString& commandID) {
     const QString keys = shownKeys(shortcutLabel(store, commandID)), title = QString(command->title).remove(u'…');
     const QString again = keys.isEmpty() ? fill(say("%1 has no keys again", "“%1”恢复为没有快捷键"), title)
                                          : fill(say("%1 is %2 again", "“%1”恢复为 %2"), title, keys);
-    Undo::tellUndoable(store, {.parts = {}, .summary = displaced.isEmpty() ? again : displaced, .takeBack = backTo(before, store.settings)});
+    Undo::tellUndoable(store, {.parts = {},
+                               .summary = displaced.isEmpty() ? again : displaced,
+                               .takeBack = backTo(before, store.settings)});
 }
 
 void resetAllShortcuts(AppStore& store) {
     const Keymap before = store.settings.tools.shortcuts.peek();
     if (before.isEmpty()) return;
     store.settings.tools.shortcuts.set({});
-    Undo::tellUndoable(store, {.parts = {}, .summary = say("Default shortcuts are back", "已恢复默认快捷键"), .takeBack = backTo(before, store.settings)});
+    Undo::tellUndoable(store, {.parts = {},
+                               .summary = say("Default shortcuts are back", "已恢复默认快捷键"),
+                               .takeBack = backTo(before, store.settings)});
 }
 
 // ---------------------------------------------------------------------------------------------------- The keymap file

@@ -111,7 +111,9 @@ void goToLine(AppStore& store) {
 template <class Act>
 constexpr auto forProject(Act) {
     return [](AppStore& store) {
-        if (Groups::activeGroup(store)) return store.showToast(say("Select a single repository first · a group can only be committed", "请先选中单个仓库 · 分组只能一起提交"));
+        if (Groups::activeGroup(store))
+            return store.showToast(say("Select a single repository first · a group can only be committed",
+                                       "请先选中单个仓库 · 分组只能一起提交"));
         if (auto* project = store.selectedProject()) Act()(store, *project);
     };
 }
@@ -159,8 +161,8 @@ struct Row {
     }
 };
 
-constexpr Row command(const char* id, Group group, std::pair<const char*, const char*> title, const char* symbol, const char* keys,
-                      void (*run)(AppStore&), bool (*isEnabled)(const AppStore*) = nullptr) {
+constexpr Row command(const char* id, Group group, std::pair<const char*, const char*> title, const char* symbol,
+                      const char* keys, void (*run)(AppStore&), bool (*isEnabled)(const AppStore*) = nullptr) {
     return {id, group, title.first, title.second, symbol, keys, isEnabled, run};
 }
 

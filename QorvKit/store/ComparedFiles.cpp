@@ -11,7 +11,8 @@
 
 namespace qorv::ComparedFiles {
 
-DiffRequest comparisonRequest(const AppStore& store, const FileChange& change, const Comparison& comparison, const Project& project) {
+DiffRequest comparisonRequest(const AppStore& store, const FileChange& change,
+                              const Comparison& comparison, const Project& project) {
     DiffRequest::Source versions = DiffRequest::Worktree{comparison.base};
     if (comparison.other) versions = DiffRequest::Commit{comparison.other->hash, comparison.base};
     if (change.kind == FileChange::Kind::untracked && comparison.stash && comparison.stash->untracked) {

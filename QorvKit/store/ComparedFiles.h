@@ -13,7 +13,7 @@ class Project;
 
 namespace ComparedFiles {
 
-void showSelectedComparisonFile(AppStore&, Project&);                    // after the selection in the list of compared files has moved
+void showSelectedComparisonFile(AppStore&, Project&);                    // after the selection in the compared files has moved
 DiffRequest comparisonRequest(const AppStore&, const FileChange&, const Comparison&, const Project&);
 void showComparisonSelection(AppStore&, const Comparison&, Project&);    // the selected file, or picks one
 

@@ -13,7 +13,8 @@
 namespace qorv::Comparisons {
 
 void compare(AppStore& store, const QString& target, const QString& title, bool forkPoint, Project& project) {
-    spawn(store.shared_from_this(), [=, &store, project = project.shared_from_this(), shown = store.selectedProjectID.peek()]() -> Task<> {
+    const auto shown = store.selectedProjectID.peek();
+    spawn(store.shared_from_this(), [=, &store, project = project.shared_from_this()]() -> Task<> {
         std::optional<QString> base;
         try {
             base = co_await background([&, repo = project->url] {
@@ -23,17 +24,16 @@ void compare(AppStore& store, const QString& target, const QString& title, bool 
             co_return store.showError(say("Couldn't compare", "无法比较"), error);
         }
         if (store.selectedProjectID.peek() != shown) co_return;          // whoever has chosen since is not to be led away
-        if (base) co_return startComparison(store, {.target = target, .title = title, .forkPoint = forkPoint, .base = *base}, *project);
+        if (base)
+            co_return startComparison(store, {.target = target, .title = title, .forkPoint = forkPoint, .base = *base}, *project);
         store.showToast(fill(forkPoint ? say("%1 and HEAD have no commit in common", "%1 和 HEAD 没有共同的提交")
                                        : say("No commit named “%1”", "找不到“%1”这个提交"), title));
     });
 }
 
 void compareCommits(AppStore& store, const Commit& lower, const Commit& upper, Project& project) {
-    startComparison(store, {.target = lower.hash,
-                            .title = lower.hash.left(7),
-                            .base = lower.hash,
-                            .other = Comparison::End{.target = upper.hash, .title = upper.hash.left(7), .hash = upper.hash}}, project);
+    const Comparison::End other{.target = upper.hash, .title = upper.hash.left(7), .hash = upper.hash};
+    startComparison(store, {.target = lower.hash, .title = lower.hash.left(7), .base = lower.hash, .other = other}, project);
 }
 
 std::optional<std::pair<Commit, Commit>> selectedPair(const QSet<QString>& selection, const QList<Commit>& list) {

@@ -26,7 +26,9 @@ FileChange named(const QString& path) { return {.path = path}; }
 
 QString notDeletedSuffix(qsizetype count, bool isRemote) {
     if (count == 0) return {};
-    return fill(isRemote ? say(" · %1 could not be deleted", " · %1 个未能删除") : say(" · %1 could not be moved", " · %1 个未能移动"), int(count));
+    const QString suffix = isRemote ? say(" · %1 could not be deleted", " · %1 个未能删除")
+                                    : say(" · %1 could not be moved", " · %1 个未能移动");
+    return fill(suffix, int(count));
 }
 
 // What a deletion comes to; throws when nothing has gone.
@@ -39,11 +41,14 @@ UndoableChange::Done outcome(const WorkingTree::Deleted& deleted, const QString&
     }
     QList<FileChange> files;
     for (const auto& entry : deleted.record.entries) files.append(named(entry.path));
-    return {deleted.record, deletedSummary(files, isRemote) + notDeletedSuffix(deleted.notDeleted.size(), isRemote), deleted.error};
+    const QString summary = deletedSummary(files, isRemote) + notDeletedSuffix(deleted.notDeleted.size(), isRemote);
+    return {deleted.record, summary, deleted.error};
 }
 
 QString deletionTitle(const QList<FileChange>& files, const Location& repo) {
-    if (!repo.isRemote()) return aboutFiles(files, say("Move “%1” to the Trash?", "把“%1”移到回收站？"), say("Move %1 files to the Trash?", "把 %1 个文件移到回收站？"));
+    if (!repo.isRemote())
+        return aboutFiles(files, say("Move “%1” to the Trash?", "把“%1”移到回收站？"),
+                          say("Move %1 files to the Trash?", "把 %1 个文件移到回收站？"));
     const QString host = repo.sshTarget()->address();
     if (files.size() == 1) return fill(say("Delete “%1” on %2?", "删除 %2 上的“%1”？"), shownPath(lastName(files.first().path)), host);
     return fill(say("Delete %1 files on %2?", "删除 %2 上的 %1 个文件？"), int(files.size()), host);
@@ -55,7 +60,8 @@ QString deletionButton(const Location& repo) { return repo.isRemote() ? say("Del
 
 QString deletedSummary(const QList<FileChange>& files, bool isRemote) {
     return isRemote ? aboutFiles(files, say("Deleted %1", "已删除 %1"), say("Deleted %1 files", "已删除 %1 个文件"))
-                    : aboutFiles(files, say("Moved %1 to the Trash", "已把 %1 移到回收站"), say("Moved %1 files to the Trash", "已把 %1 个文件移到回收站"));
+                    : aboutFiles(files, say("Moved %1 to the Trash", "已把 %1 移到回收站"),
+                                 say("Moved %1 files to the Trash", "已把 %1 个文件移到回收站"));
 }
 
 // ---------------------------------------------------------------------------------------------------- New files of the list
@@ -69,8 +75,9 @@ void deleteSelectedNewFiles(AppStore& store) {
     if (chosen.isEmpty()) return store.showToast(say("Select new files to delete", "先选中要删除的新文件"));
     if (const auto reason = keptByOperation(chosen, *project)) return store.showToast(*reason);
     const QString keys = shownKeys(CommandKeys::shortcutLabel(store, "git.rollback"));
-    store.showToast(keys.isEmpty() ? say("Only new files can be deleted here", "这里只能删除新增的文件")
-                                   : fill(say("Only new files can be deleted here · %1 rolls changes back", "这里只能删除新增的文件 · 修改请用 %1 回滚"), keys));
+    if (keys.isEmpty()) return store.showToast(say("Only new files can be deleted here", "这里只能删除新增的文件"));
+    store.showToast(fill(say("Only new files can be deleted here · %1 rolls changes back", "这里只能删除新增的文件 · 修改请用 %1 回滚"),
+                         keys));
 }
 
 void confirmDeleteNewFiles(AppStore& store, const QList<FileChange>& chosen, Project& project) {
@@ -112,16 +119,19 @@ void deleteNewFiles(AppStore& store, const QList<ProjectChanges>& groups) {
     }
     const QString summary = isRemote ? say("Deleted %1 files in %2 repositories", "已删除 %2 个仓库里的 %1 个文件")
                                      : say("Moved %1 files in %2 repositories to the Trash", "已把 %2 个仓库里的 %1 个文件移到回收站");
-    Undo::change(store, {.steps = steps, .failureTitle = say("Could not delete", "删除失败"), .summary = fill(summary, total, int(steps.size()))});
+    Undo::change(store, {.steps = steps,
+                         .failureTitle = say("Could not delete", "删除失败"),
+                         .summary = fill(summary, total, int(steps.size()))});
 }
 
-// ---------------------------------------------------------------------------------------------------- Any file or folder of the tree
+// ---------------------------------------------------------------------------------------------------- Anything in the tree
 
 void confirmDelete(AppStore& store, const QString& path, bool isDirectory, Project& project) {
     const auto isBelow = [&](const QString& file) { return file.startsWith(path + '/'); };
     const auto count = isDirectory && project.files.index ? std::ranges::count_if(project.files.index->paths, isBelow) : 0;
     const QString contents = count == 0 ? QString()
-        : counted(count, say("The file in it goes too. ", "里面的 1 个文件也会一起移走。"), say("The %1 files in it go too. ", "里面的 %1 个文件也会一起移走。"));
+                                        : counted(count, say("The file in it goes too. ", "里面的 1 个文件也会一起移走。"),
+                                                  say("The %1 files in it go too. ", "里面的 %1 个文件也会一起移走。"));
     const QString wayBack = project.url.isRemote()
         ? say("There is no Trash over SSH: %1 brings it back while Qorvel stays open.", "SSH 上没有回收站：Qorvel 退出之前，可以用 %1 恢复。")
         : say("It can be taken out of the Trash, or brought back with %1.", "可以从回收站里找回，也可以用 %1 撤销。");
@@ -137,7 +147,9 @@ void confirmDelete(AppStore& store, const QString& path, bool isDirectory, Proje
 }
 
 static void deleteItem(AppStore& store, const QString& path, Project& project) {
-    const auto run = [path, repo = project.url] { return outcome(WorkingTree::deleteItems({path}, repo), path, repo.isRemote()); };
+    const auto run = [path, repo = project.url] {
+        return outcome(WorkingTree::deleteItems({path}, repo), path, repo.isRemote());
+    };
     Undo::change(store, {.steps = {{project.shared_from_this(), run}}, .failureTitle = say("Could not delete", "删除失败")});
 }
 

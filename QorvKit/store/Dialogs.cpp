@@ -32,7 +32,9 @@ void AppStore::answerDialog(bool confirm, const std::optional<QString>& text, co
     QString other = second ? secondText.value_or(second->text) : QString();
     if ((input && input->problemWith(first)) || (second && second->problemWith(other))) return;
 
-    const auto answered = [](const auto& field, const QString& typed) { return field && field->isHidden ? typed : trimBlanks(typed).toString(); };
+    const auto answered = [](const auto& field, const QString& typed) {
+        return field && field->isHidden ? typed : trimBlanks(typed).toString();
+    };
     first = answered(input, first);
     other = answered(second, other);
     auto request = takeDialog();
@@ -69,8 +71,9 @@ void AppStore::toggleDialogOption() {
 
 // Of what Git was doing on a host, perhaps to its good end.
 static QString afterTheCut(const Error& error, const std::optional<QString>& detail) {
-    const QString truth = say("It may have been done all the same: Git goes on there. The lists show it as soon as the host answers again.",
-                              "操作可能仍然完成了：Git 会在那里继续。主机恢复响应后，列表会显示结果。");
+    const QString truth =
+        say("It may have been done all the same: Git goes on there. The lists show it as soon as the host answers again.",
+            "操作可能仍然完成了：Git 会在那里继续。主机恢复响应后，列表会显示结果。");
     return error.text + "\n\n" + truth + (detail ? "\n\n" + *detail : QString());
 }
 

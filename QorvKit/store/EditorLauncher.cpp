@@ -66,8 +66,8 @@ QString problemOf(const QString& program, const process::Exit& exit, const QByte
 void launch(AppStore& store, const ExternalEditor& editor, const std::optional<QStringList>& words, const QString& folder,
             Opened opened) {
     if (!words) return showFailure(store, editor.name, editor.command, opened);
-    const std::function<void(QString)> report = weakly(
-        store.shared_from_this(), [&store, editor, opened](const QString& problem) { showFailure(store, editor.name, problem, opened); });
+    const auto tell = [&store, editor, opened](const QString& problem) { showFailure(store, editor.name, problem, opened); };
+    const std::function<void(QString)> report = weakly(store.shared_from_this(), tell);
     spawn(store.weak_from_this(), [words, folder, report]() -> Task<> {
         const QString program = words->first();
         const auto ended = [program, report](const process::Exit& exit, const QByteArray& errors) {
@@ -126,7 +126,8 @@ void openFile(AppStore& store, const Location& root, const QString& path, LinePo
     if (root.isRemote())
         return store.showToast(say("A file on another computer can't be opened in an editor here", "另一台电脑上的文件不能在这里用编辑器打开"));
     const QString file = join(root.path(), path);
-    if (!briefly([file] { return files::exists(file); }).value_or(true)) return store.showToast(fill(say("%1 is not in the working tree", "工作区里没有 %1"), shownPath(lastName(path))));
+    if (!briefly([file] { return files::exists(file); }).value_or(true))
+        return store.showToast(fill(say("%1 is not in the working tree", "工作区里没有 %1"), shownPath(lastName(path))));
     const auto editor = chosenEditor();
     if (!editor) return chooseEditor(store, [=, &store] { openFile(store, root, path, place); });
     const auto words = ExternalEditor::arguments(editor->command, file, LineNumber::ofIndex(place.line), place.column + 1);
@@ -137,7 +138,8 @@ void openFolder(AppStore& store, const Project& project) {
     const Location folder = project.url;
     if (folder.isRemote())
         return store.showToast(say("A folder on another computer can't be opened in an editor here", "另一台电脑上的文件夹不能在这里用编辑器打开"));
-    if (!briefly([=] { return files::exists(folder.path()); }).value_or(true)) return store.showToast(fill(say("The folder %1 is gone", "文件夹 %1 不存在了"), folder.name()));
+    if (!briefly([=] { return files::exists(folder.path()); }).value_or(true))
+        return store.showToast(fill(say("The folder %1 is gone", "文件夹 %1 不存在了"), folder.name()));
     const auto editor = chosenEditor();
     if (!editor) {
         return chooseEditor(store, [&store, id = project.id] {
@@ -195,7 +197,8 @@ bool openWithTreeApp(AppStore& store, const Location& file) {
     if (!entry || file.isRemote()) return false;
     const auto program = programAt(*entry);
     if (!program) {
-        store.showToast(fill(say("%1 is not there any more: choose another app in Settings", "找不到 %1，请在设置里重新选择应用"), stem(*entry)));
+        store.showToast(fill(say("%1 is not there any more: choose another app in Settings", "找不到 %1，请在设置里重新选择应用"),
+                             stem(*entry)));
         return false;
     }
     if (!openWith(*program, {file.path()}))

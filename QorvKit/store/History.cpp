@@ -82,7 +82,8 @@ void clearHistory(AppStore& store) {
     if (!project || !project->log.query.peek().history) return;
     LogQuery query = project->log.query.peek();
     query.history.reset();
-    project->log.show(query, 0, weakly(store.shared_from_this(), [&store, project] { Viewing::loadCommitDetails(store, *project); }));
+    project->log.show(query, 0,
+                      weakly(store.shared_from_this(), [&store, project] { Viewing::loadCommitDetails(store, *project); }));
 }
 
 // ---------------------------------------------------------------------------------------------------- The log from its top
@@ -104,11 +105,14 @@ void openLog(AppStore& store, const LogQuery& query, Project& project, const std
 
 // On top of the list, since its own place is further down than anybody wants to load.
 static void addToLog(AppStore& store, const QString& hash, Project& project) {
-    spawn(store.shared_from_this(), [&store, hash, query = project.log.query.peek(), project = project.shared_from_this()]() -> Task<> {
-        const auto commit = co_await background([&, repo = project->url] { return quietly([&] { return Git::commit(hash, repo); }); });
+    spawn(store.shared_from_this(),
+          [&store, hash, query = project.log.query.peek(), project = project.shared_from_this()]() -> Task<> {
+        const auto commit =
+            co_await background([&, repo = project->url] { return quietly([&] { return Git::commit(hash, repo); }); });
         if (project->log.query.peek() != query) co_return;      // the log shows something else by now
         if (!commit) co_return Viewing::loadCommitDetails(store, *project);
-        project->log.putOnTop(*commit, weakly(store.shared_from_this(), [&store, project] { Viewing::loadCommitDetails(store, *project); }));
+        const auto showDetails = [&store, project] { Viewing::loadCommitDetails(store, *project); };
+        project->log.putOnTop(*commit, weakly(store.shared_from_this(), showDetails));
     });
 }
 

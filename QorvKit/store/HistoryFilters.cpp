@@ -95,8 +95,9 @@ bool areWorkingLines(const ChosenLines& chosen, const DiffRequest& request) {
 
 std::optional<HistoryFilter> historyOfWorkingLines(const ChosenLines& chosen, const QString& path, const QString& committedPath,
                                                    const Location& repo) {
-    const auto [onDisk, stored] = inParallel([&] { return HostFiles::read(repo.child(path)); },
-                                             [&] { return quietly([&] { return Git::blobOrNone("HEAD", committedPath, repo); }); });
+    const auto readDisk = [&] { return HostFiles::read(repo.child(path)); };
+    const auto readStored = [&] { return quietly([&] { return Git::blobOrNone("HEAD", committedPath, repo); }); };
+    const auto [onDisk, stored] = inParallel(readDisk, readStored);
     if (!onDisk || !stored) return {};
     const QByteArray committed = Git::asOnDisk(*stored, *onDisk, path, repo);
     const auto hunks = Git::diff(committed, onDisk, false);

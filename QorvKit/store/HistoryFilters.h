@@ -22,7 +22,8 @@ std::optional<HistoryFilter> historyOfLines(const ChosenLines&, const DiffReques
 // Whether the lines are those of the file on disk, and the viewer does not compare it with the last commit.
 bool areWorkingLines(const ChosenLines&, const DiffRequest&);
 // Compares the file with the last commit, where it is called `committedPath`. Blocks.
-std::optional<HistoryFilter> historyOfWorkingLines(const ChosenLines&, const QString& path, const QString& committedPath, const Location& repo);
+std::optional<HistoryFilter> historyOfWorkingLines(const ChosenLines&, const QString& path, const QString& committedPath,
+                                                   const Location& repo);
 
 QString committedPath(const QString& path, const Project&);      // what the last commit calls a file of the working tree
 

@@ -56,9 +56,11 @@ void addViewerHistoryItems(AppStore& store, Menu& menu, const Project& project) 
         menu.push_back({.title = title, .run = run, .enabled = [isEnabled] { return isEnabled; }});
     };
     const bool annotates = store.viewer->annotating.peek();
-    add(say("Annotate with Git Blame", "逐行追溯 (Blame)"), annotates || store.viewer->annotationRevision(), [&store] { store.viewer->toggleBlame(); });
+    add(say("Annotate with Git Blame", "逐行追溯 (Blame)"), annotates || store.viewer->annotationRevision(),
+        [&store] { store.viewer->toggleBlame(); });
     menu.back().checked = annotates;
-    add(say("Show History", "查看历史"), historyOfFile(*request, project).has_value(), [&store] { History::showHistoryOfViewedFile(store); });
+    add(say("Show History", "查看历史"), historyOfFile(*request, project).has_value(),
+        [&store] { History::showHistoryOfViewedFile(store); });
     if (const auto hasHistory = selectionHasHistory(*store.viewer, *request, project)) {
         add(say("Show History for Selection", "查看所选内容的历史"), *hasHistory, [&store] { History::showHistoryOfSelection(store); });
     }

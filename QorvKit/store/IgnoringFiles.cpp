@@ -25,13 +25,15 @@ void addIgnoreItems(AppStore& store, Menu& menu, const QList<IgnoreTarget>& targ
 }
 
 static void append(AppStore& store, const QStringList& patterns, const Location& place, const QString& file, Project& project) {
-    const QString summary = patterns.size() == 1 ? fill(say("Added %1 to %2", "已把 %1 添加到 %2"), shownPath(patterns.first()), file)
-                                                 : fill(say("Added %1 paths to %2", "已把 %1 个路径添加到 %2"), int(patterns.size()), file);
+    const QString summary = patterns.size() == 1
+        ? fill(say("Added %1 to %2", "已把 %1 添加到 %2"), shownPath(patterns.first()), file)
+        : fill(say("Added %1 paths to %2", "已把 %1 个路径添加到 %2"), int(patterns.size()), file);
     const auto run = [=, repo = project.url]() -> UndoableChange::Done {
         if (const auto record = WorkingTree::appendPatterns(patterns, place, repo)) return {*record, summary};
         return {{}, fill(say("Already in %1", "已经在 %1 里了"), file)};
     };
-    Undo::change(store, {.steps = {{project.shared_from_this(), run}}, .failureTitle = fill(say("Could not add to %1", "无法添加到 %1"), file)});
+    Undo::change(store, {.steps = {{project.shared_from_this(), run}},
+                         .failureTitle = fill(say("Could not add to %1", "无法添加到 %1"), file)});
 }
 
 // Asks before it writes into a file outside the repository.
@@ -58,7 +60,8 @@ void addToIgnoreFile(AppStore& store, const QList<IgnoreTarget>& targets, bool e
     QStringList patterns;
     for (const auto& target : targets) patterns.append(ignorePattern(target.path, target.isDirectory));
     if (!exclude) return append(store, patterns, project.url.child(".gitignore"), ".gitignore", project);
-    spawn(store.weak_from_this(), [&store, patterns, kept = project.shared_from_this()] { return appendToExclude(store, patterns, kept); });
+    spawn(store.weak_from_this(),
+          [&store, patterns, kept = project.shared_from_this()] { return appendToExclude(store, patterns, kept); });
 }
 
 void confirmStopTracking(AppStore& store, const QString& path, bool isDirectory, Project& project) {
@@ -66,10 +69,12 @@ void confirmStopTracking(AppStore& store, const QString& path, bool isDirectory,
         .style = DialogRequest::Style::caution,
         .symbol = "eye.slash",
         .title = fill(say("Stop tracking “%1”?", "停止跟踪“%1”？"), shownPath(lastName(path))),
-        .message = say("Git stops tracking it and leaves it out with a line in .gitignore. The files stay on disk. Their removal shows in the "
-                       "Changes list: commit it with .gitignore.\n\nWhoever pulls that commit has these files deleted from their copy.",
-                       "Git 将不再跟踪它，并在 .gitignore 里加一行忽略它，磁盘上的文件保留不动。变更列表里会出现这些文件的删除，和 .gitignore "
-                       "一起提交即可。\n\n其他人拉取这次提交后，他们那里的这些文件会被删除。"),
+        .message = say("Git stops tracking it and leaves it out with a line in .gitignore. The files stay on disk. "
+                       "Their removal shows in the Changes list: commit it with .gitignore.\n\n"
+                       "Whoever pulls that commit has these files deleted from their copy.",
+                       "Git 将不再跟踪它，并在 .gitignore 里加一行忽略它，磁盘上的文件保留不动。"
+                       "变更列表里会出现这些文件的删除，和 .gitignore 一起提交即可。\n\n"
+                       "其他人拉取这次提交后，他们那里的这些文件会被删除。"),
         .confirmTitle = say("Stop Tracking", "停止跟踪"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = [=, &store, kept = project.shared_from_this()] { stopTracking(store, path, isDirectory, *kept); },
@@ -81,11 +86,13 @@ void stopTracking(AppStore& store, const QString& path, bool isDirectory, Projec
     const auto run = [=, repo = project.url, stagesIgnoreFile = !project.isStaging()]() -> UndoableChange::Done {
         const auto untracked = WorkingTree::untrack(path, isDirectory, stagesIgnoreFile, repo);
         if (!untracked) return {{}, fill(say("Git does not track “%1”", "Git 没有跟踪“%1”"), name)};
-        const QString summary = untracked->files == 1 ? fill(say("Stopped tracking %1", "已停止跟踪 %1"), name)
-                                                      : fill(say("Stopped tracking %1 (%2 files)", "已停止跟踪 %1（%2 个文件）"), name, untracked->files);
+        const QString summary = untracked->files == 1
+            ? fill(say("Stopped tracking %1", "已停止跟踪 %1"), name)
+            : fill(say("Stopped tracking %1 (%2 files)", "已停止跟踪 %1（%2 个文件）"), name, untracked->files);
         return {untracked->record, summary};
     };
-    Undo::change(store, {.steps = {{project.shared_from_this(), run}}, .failureTitle = fill(say("Could not stop tracking “%1”", "无法停止跟踪“%1”"), name)});
+    Undo::change(store, {.steps = {{project.shared_from_this(), run}},
+                         .failureTitle = fill(say("Could not stop tracking “%1”", "无法停止跟踪“%1”"), name)});
 }
 
 }  // namespace qorv::IgnoringFiles

@@ -16,7 +16,8 @@ class Project;
 namespace IgnoringFiles {
 
 void addIgnoreItems(AppStore&, Menu&, const QList<IgnoreTarget>&, Project&);
-void addToIgnoreFile(AppStore&, const QList<IgnoreTarget>&, bool exclude, Project&);  // `.gitignore`, or the one of this clone alone
+// Into `.gitignore`, or with `exclude` into the file that this clone keeps for itself.
+void addToIgnoreFile(AppStore&, const QList<IgnoreTarget>&, bool exclude, Project&);
 void confirmStopTracking(AppStore&, const QString& path, bool isDirectory, Project&);
 void stopTracking(AppStore&, const QString& path, bool isDirectory, Project&);
 

@@ -71,13 +71,16 @@ void LateDialogs::present(DialogRequest request) {
     const bool comesByItself = !isPrompt && !isUpdate(request);
     Waiting next{++lastID, std::move(request), std::move(errand), typed, comesByItself};
     if (!mustWait(next)) return show(std::move(next));
-    const bool isAskedTwice = isOpen() && store.dialog.peek()->title == next.request.title && isOlder(shown->errand, next.errand, next.request);
+    const bool isAskedTwice = isOpen() && store.dialog.peek()->title == next.request.title &&
+                              isOlder(shown->errand, next.errand, next.request);
     if (!isAskedTwice) return keep(std::move(next));
     if (next.request.onCancel) next.request.onCancel();
 }
 
 // Of the one that is open: the keys that follow were meant for that, and never for what lies behind.
-bool LateDialogs::isUpdate(const DialogRequest& next) const { return isOpen() && next.tag && store.dialog.peek()->tag == next.tag; }
+bool LateDialogs::isUpdate(const DialogRequest& next) const {
+    return isOpen() && next.tag && store.dialog.peek()->tag == next.tag;
+}
 
 bool LateDialogs::mustWait(const Waiting& next) const {
     if (isUpdate(next.request)) return false;
@@ -104,8 +107,10 @@ void LateDialogs::show(Waiting next) {
     if (!next.byItself) return;
     pressed = store.window->pressed.listen([this] { pressedTooSoon(); });
     if (!store.dialog.peek()->input)
-        firstKey = std::make_unique<EventMonitor>(InputEvent::KeyDown, [this](const InputEvent& key) { return stepBackFrom(key), false; });
-    activated = store.window->active.onWrite([this](bool) { shown->seenAt = seconds(); });         // by a click that was meant for the window
+        firstKey = std::make_unique<EventMonitor>(InputEvent::KeyDown,
+                                                  [this](const InputEvent& key) { return stepBackFrom(key), false; });
+    // The click that brings the window forward was meant for the window, not for the dialog.
+    activated = store.window->active.onWrite([this](bool) { shown->seenAt = seconds(); });
 }
 
 void LateDialogs::openWhatIsWanted() {
@@ -123,7 +128,8 @@ void LateDialogs::openWhatIsWanted() {
 
 void LateDialogs::keep(Waiting late) {
     const QString keys = CommandKeys::shortcutLabel(store, "view.openWaiting");
-    const QString how = keys.isEmpty() ? say("waits at the foot of the window", "在窗口底部等待") : fill(say("%1 opens it", "按 %1 打开"), keys);
+    const QString how = keys.isEmpty() ? say("waits at the foot of the window", "在窗口底部等待")
+                                       : fill(say("%1 opens it", "按 %1 打开"), keys);
     view::announce(store.window, titleOf(late) + say(", ", "，") + how);
     waiting.modify([&](auto& all) { all.append(std::move(late)); });
 }
@@ -186,7 +192,9 @@ Errand LateDialogs::answered() const {
     return shown->errand;
 }
 
-bool LateDialogs::isBeingAnswered() const { return isOpen() && shown && store.window && store.window->pressedAt > shown->openedAt; }
+bool LateDialogs::isBeingAnswered() const {
+    return isOpen() && shown && store.window && store.window->pressedAt > shown->openedAt;
+}
 
 bool LateDialogs::canBeRead() const { return !isOpen() || !shown->byItself || seconds() - shown->seenAt > tooSoonToRead; }
 

@@ -1,10 +1,10 @@
-// Decides when a dialog opens. One that comes while its user has gone on to something else would take the next keys from there, and
-// the first Return would answer it unread. It waits at the foot of the window, until it is opened there:
+// Decides when a dialog opens. One that comes while its user has gone on to something else would take the next keys from there,
+// and the first Return would answer it unread. It waits at the foot of the window, until it is opened there:
 //
 // - A dialog opens by itself only if its user has pressed no key and clicked nothing in the window since asking for it.
 // - It never takes the place of another one, unless somebody has asked for it while that was open.
-// - What is pressed in the first quarter of a second after it has opened by itself was meant for what lay below, and goes there. So
-//   does a letter later on, when the dialog has no field: somebody writes without looking up.
+// - What is pressed in the first quarter of a second after it has opened by itself was meant for what lay below, and goes there.
+//   So does a letter later on, when the dialog has no field: somebody writes without looking up.
 //
 // The `Errand` knows who has asked, and when, so no action needs to say anything. `AppStore::presentDialog` leads here.
 
@@ -43,14 +43,14 @@ class LateDialogs {
     int latest() const { return lastID; }
     bool openRefusal(int since);                   // what was only told after that one; false: nothing was
     void cancel(int id);                           // as its own button does
-    void withdraw(const QString& tag);             // open or waiting: its answer is no longer needed, and none of its actions runs
+    void withdraw(const QString& tag);             // open or waiting: its answer is no longer needed, none of its actions runs
     void outdate(const Errand&, const QString& title = {});    // something new was told about the same matter, or asked once more
 
     // What has become of the one that is open. Its actions run on its errand, which goes on from now.
     Errand answered() const;
     bool isBeingAnswered() const;                  // somebody has pressed something since it opened
     bool canBeRead() const;                        // false: it has only just opened by itself
-    void leave();                                  // another popup takes its place; a question that came by itself, or just now, waits again
+    void leave();                                  // for another popup; a question that came by itself, or just now, waits again
     void windowGone();                             // closed or hidden: see `DialogRequest::onWindowGone`
 
    private:

@@ -103,7 +103,8 @@ void syncWorktrees(AppStore& store, Project& project, bool force) {
     });
 }
 
-static void reconcileWorktrees(AppStore& store, const QStringList& live, const QHash<QString, QString>& realPaths, Project& repository) {
+static void reconcileWorktrees(AppStore& store, const QStringList& live,
+                               const QHash<QString, QString>& realPaths, Project& repository) {
     const auto isSame = [&](const QString& a, const QString& b) { return realPaths.value(a, a) == realPaths.value(b, b); };
     for (const auto& worktree : QList(store.projects.peek())) {
         if (worktree->worktreeOf.peek() != repository.id) continue;

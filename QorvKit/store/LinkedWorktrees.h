@@ -9,7 +9,7 @@ class Project;
 
 namespace LinkedWorktrees {
 
-void syncWorktrees(AppStore&, Project&, bool force);                     // lists those that its repository has now; cheap when nothing has changed
+void syncWorktrees(AppStore&, Project&, bool force);                     // lists those it has now; cheap when nothing has changed
 
 }  // namespace LinkedWorktrees
 }  // namespace qorv

@@ -61,9 +61,9 @@ void refreshGroup(AppStore& store, const QString& folder) {
         if (project->key.startsWith(folder + '/')) project->following.refresh();
     }
     spawn(store.shared_from_this(), [&store, folder, before]() -> Task<> {
-        const auto found = co_await background([place = Location::fromProjectKey(folder), depth = store.settings.projects.scanDepth.peek()] {
-            return Git::discoverRepositories(place, depth);
-        });
+        const auto place = Location::fromProjectKey(folder);
+        const int depth = store.settings.projects.scanDepth.peek();
+        const auto found = co_await background([place, depth] { return Git::discoverRepositories(place, depth); });
         int added = 0;
         for (const auto& location : found) {
             if (before.contains(location.projectKey()) || AddingProjects::listedProject(store, location)) continue;

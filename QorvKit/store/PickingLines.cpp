@@ -22,11 +22,13 @@ void toggleHunkInclusion(AppStore& store, int hunk) {
     auto* project = store.selectedProject();
     // The file is read anew after each tick. What is clicked meanwhile is found again by its text.
     const auto& document = store.viewer->document.peek();
-    if (store.viewer->isLoading.peek() && store.viewer->shown.peek() == store.viewer->request.peek() && document && document->isText()) {
+    if (store.viewer->isLoading.peek() && store.viewer->shown.peek() == store.viewer->request.peek() &&
+        document && document->isText()) {
         spawn(store.shared_from_this(), [&store, hunk, then = RememberedChanges(*store.viewer)]() -> Task<> {
             co_await until([&store] { return !*store.viewer->isLoading; });
             const auto now = then.hunk(hunk, *store.viewer);
-            now ? toggleHunkInclusion(store, *now) : store.showToast(say("That change is no longer there · Nothing was done", "这一处变更已经不在了 · 未做任何操作"));
+            if (now) co_return toggleHunkInclusion(store, *now);
+            store.showToast(say("That change is no longer there · Nothing was done", "这一处变更已经不在了 · 未做任何操作"));
         });
         return;
     }

@@ -14,7 +14,7 @@ class Project;
 
 namespace PickingLines {
 
-bool addInclusionItems(AppStore&, Menu&, Project&);                      // for the selected lines or the change that was clicked; false: none
+bool addInclusionItems(AppStore&, Menu&, Project&);                      // for selected lines or the clicked change; false: none
 void toggleHunkInclusion(AppStore&, int hunk);
 void updateViewerExclusions(AppStore&);            // shows what is left out
 void viewerLinesReplaced(AppStore&, const QList<LineEdit>&);             // and stay left out while they are edited

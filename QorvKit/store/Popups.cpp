@@ -36,7 +36,8 @@ void AppStore::putUpToast(const QString& message, std::optional<ToastAction> act
     view::announce(window, QStringList({message, button ? button->title : QString(), keys}).join(' ').trimmed());
 }
 
-// Somebody's words are no longer seen. What comes right after it, such as the report of the commit that led to it, waits for its turn.
+// Somebody's words are no longer seen. What comes right after it, such as the report of the commit that
+// led to it, waits for its turn.
 void AppStore::showWarning(const QString& message) {
     toastMustBeRead = false;
     showToast(message);

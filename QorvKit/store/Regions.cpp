@@ -153,7 +153,8 @@ void focusFirstVisibleRegion(AppStore& store) {
     }
     if (shown.contains(Region::list)) return store.focusList();
     if (shown.contains(Region::sidebar) && store.selectedProject()) return store.focusTree();
-    if (shown.contains(Region::terminal) && store.terminals->shownSession(store.selectedProject())) return store.terminals->focus();
+    if (shown.contains(Region::terminal) && store.terminals->shownSession(store.selectedProject()))
+        return store.terminals->focus();
     if (store.window) clearFocus(store.window);
 }
 
@@ -196,8 +197,8 @@ void applyLayout(AppStore& store, WindowLayout::Preset preset) {
 // The corners are found in a window so large that every region has its place.
 static WindowLayout::Placement testLayout(const AppStore& store) {
     constexpr double headerAndLine = 39;
-    return WindowLayout::frames(WindowLayout::tree(store.settings.regions.layout), visibleRegions(store), store.settings.regions.sizes(),
-                                QRectF(0, 0, 4000, 3000), headerAndLine);
+    return WindowLayout::frames(WindowLayout::tree(store.settings.regions.layout), visibleRegions(store),
+                                store.settings.regions.sizes(), QRectF(0, 0, 4000, 3000), headerAndLine);
 }
 
 bool showsProjectTabs(const AppStore& store) { return store.settings.projects.projectTabs && !store.single; }

@@ -49,6 +49,9 @@ std::function<bool(const QString&)> takenIn(const Project& project) {
 
 void askRename(AppStore& store, const QString& path, bool isDirectory, Project& project) {
     const QString title = isDirectory ? say("Rename folder “%1”", "重命名文件夹“%1”") : say("Rename “%1”", "重命名“%1”");
+    const auto problem = [path, isTaken = takenIn(project)](const QString& typed) {
+        return WorkingTree::validateName(typed, path, isTaken);
+    };
     store.presentDialog({
         .style = DialogRequest::Style::info,
         .symbol = "pencil",
@@ -60,7 +63,7 @@ void askRename(AppStore& store, const QString& path, bool isDirectory, Project& 
             .placeholder = say("New path", "新路径"),
             .text = path,
             .selection = nameIn(path, isDirectory),
-            .problem = [path, isTaken = takenIn(project)](const QString& typed) { return WorkingTree::validateName(typed, path, isTaken); },
+            .problem = problem,
         },
         .onConfirm = [=, &store, kept = project.shared_from_this()](const DialogRequest::Answer& answer) {
             const bool isSame = answer.text == trimBlanks(path);         // the dialog takes blanks off its ends
@@ -75,17 +78,19 @@ void rename(AppStore& store, const QString& from, const QString& to, bool isDire
     const bool staysInFolder = parentPath(from) == folder;
     const QString failureTitle = staysInFolder ? say("Could not rename", "无法重命名") : say("Could not move", "无法移动");
     // Not every caller has a text field that asks this. Whether the path is taken, the disk knows best.
-    if (const auto problem = WorkingTree::validateName(to, from, [](const QString&) { return false; })) return store.showError(failureTitle, {*problem});
+    if (const auto problem = WorkingTree::validateName(to, from, [](const QString&) { return false; }))
+        return store.showError(failureTitle, {*problem});
 
     const QString former = shownPath(lastName(from));
     const QString destination = former != name ? shownPath(to) : folder.isEmpty() ? project.name.peek() : shownPath(folder);
     const QString summary = staysInFolder ? fill(say("Renamed to %1", "已重命名为 %1"), name)
                                           : fill(say("Moved %1 to %2", "已把 %1 移到 %2"), former, destination);
     const auto run = [=, repo = project.url]() -> UndoableChange::Done { return {WorkingTree::move(from, to, repo), summary}; };
-    Undo::change(store, {.steps = {{project.shared_from_this(), run}},
+    const auto kept = project.shared_from_this();
+    Undo::change(store, {.steps = {{kept, run}},
                          .failureTitle = failureTitle,
-                         .then = [=, &store, kept = project.shared_from_this()] { followRename(store, from, to, isDirectory, *kept); },
-                         .thenBack = [=, &store, kept = project.shared_from_this()] { followRename(store, to, from, isDirectory, *kept); }});
+                         .then = [=, &store] { followRename(store, from, to, isDirectory, *kept); },
+                         .thenBack = [=, &store] { followRename(store, to, from, isDirectory, *kept); }});
 }
 
 // Also a change that the list has selected: it is about to lose it.
@@ -93,7 +98,8 @@ static void followText(const QString& from, const QString& to, Project& project,
     store.viewer->typed->fileMoved(project.url, from, to);
     const auto& shown = store.viewer->request.peek();
     const bool isOfDisk = shown && shown->root == project.url && !std::holds_alternative<DiffRequest::Commit>(shown->source);
-    const auto before = project.browsedPath.peek() ? project.browsedPath.peek() : isOfDisk ? std::optional(shown->path) : std::nullopt;
+    std::optional<QString> before = project.browsedPath.peek();
+    if (!before && isOfDisk) before = shown->path;
     const QString now = movedPath(before.value_or(QString()), from, to);
     if (!before || now == *before) return;
     if (&project == store.selectedProject()) Viewing::showFile(store, now, project);

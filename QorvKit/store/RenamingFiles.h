@@ -11,7 +11,7 @@ class Project;
 
 namespace RenamingFiles {
 
-void followTypedTexts(Project&, AppStore&);        // after a refresh: where Git tells of a renaming, say by `git mv` in a terminal
+void followTypedTexts(Project&, AppStore&);        // after a refresh: where Git tells of a renaming, as by `git mv` in a terminal
 
 void askRename(AppStore&, const QString& path, bool isDirectory, Project&);
 void rename(AppStore&, const QString& from, const QString& to, bool isDirectory, Project&);  // also into another folder

@@ -22,7 +22,9 @@ static DialogRequest aboutUndecided(const QString& path, const QString& problem)
         .style = DialogRequest::Style::caution,
         .symbol = "exclamationmark.triangle",
         .title = fill(say("Is %1 resolved?", "%1 解决了吗？"), shownPath(lastName(path))),
-        .message = fill(say("%1. Once marked as resolved, it is committed as it is on disk now.", "%1。标记为已解决后，会按磁盘上现在的样子提交。"), problem),
+        .message = fill(say("%1. Once marked as resolved, it is committed as it is on disk now.",
+                            "%1。标记为已解决后，会按磁盘上现在的样子提交。"),
+                        problem),
         .confirmTitle = say("Mark as Resolved", "标记为已解决"),
         .cancelTitle = say("Cancel", "取消"),
     };

@@ -13,7 +13,7 @@ class Project;
 
 namespace ResolvingConflicts {
 
-void markResolved(AppStore&, const QString& path, Project&);             // as it stands; asks when conflict markers are left in it
+void markResolved(AppStore&, const QString& path, Project&);             // as it stands; asks when conflict markers are left
 void takeSide(AppStore&, ConflictSide, const QString& path, Project&);   // the whole file; asks first
 
 }  // namespace ResolvingConflicts

@@ -1,4 +1,5 @@
-// Throwing local changes away: of whole files after a question, of a single change in the viewer at once. All of it can be undone.
+// Throwing local changes away: of whole files after a question, of a single change in the viewer at once.
+// All of it can be undone.
 
 #include "store/RollingBack.h"
 
@@ -34,7 +35,9 @@ using Stage = FileChange::Stage;
 // What becomes of the files, with the keys that undo it.
 QString consequence(const QList<FileChange>& changes, const Project& project, const QString& keys) {
     if (const auto& operation = project.status.peek().operation)
-        return fill(say("Back to what the %1 made of it. %2 brings your edits back.", "恢复到%1得出的内容。可以用 %2 找回你的修改。"), operationName(*operation), keys);
+        return fill(say("Back to what the %1 made of it. %2 brings your edits back.",
+                        "恢复到%1得出的内容。可以用 %2 找回你的修改。"),
+                    operationName(*operation), keys);
     const auto isStaged = [](const FileChange& change) { return change.stage == Stage::staged; };
     QString text = changes.size() == 1
         ? say("Its local changes will be discarded. %1 brings them back.", "本地修改会被丢弃，可以用 %1 撤销。")
@@ -147,26 +150,30 @@ void rollBack(AppStore& store, const QList<ProjectChanges>& groups) {
         total += int(changes.size());
         moveSelection(store, changes, *project);
         const QString summary = aboutFiles(changes, say("Rolled back %1", "已回滚 %1"), say("Rolled back %1 files", "已回滚 %1 个文件"));
-        steps.append({project->shared_from_this(), [=, byStage = project->isStaging() || project->status.peek().operation, repo = project->url]() -> UndoableChange::Done {
+        const bool byStage = project->isStaging() || project->status.peek().operation;
+        steps.append({project->shared_from_this(), [=, repo = project->url]() -> UndoableChange::Done {
             const auto done = byStage ? WorkingTree::rollBackByStage(changes, repo) : WorkingTree::rollBackToHead(changes, repo);
             return {done.record, summary, done.error};
         }});
         forget.append([changes, kept = project->shared_from_this()] { kept->forgetChoices(changes); });
     }
+    const QString summary = say("Rolled back %1 files in %2 repositories", "已回滚 %2 个仓库里的 %1 个文件");
+    const auto forgetAll = [forget] {
+        for (const Action& each : forget) each();
+    };
     Undo::change(store, {.steps = steps,
                          .failureTitle = say("Rollback failed", "回滚失败"),
-                         .summary = fill(say("Rolled back %1 files in %2 repositories", "已回滚 %2 个仓库里的 %1 个文件"), total, int(steps.size())),
+                         .summary = fill(summary, total, int(steps.size())),
                          .throwsWorkAway = true,
-                         .then = [forget] {
-                             for (const Action& each : forget) each();
-                         }});
+                         .then = forgetAll});
 }
 
 // ---------------------------------------------------------------------------------------------------- One change in the viewer
 
 void rollBackHighlightedChange(AppStore& store) {
     const auto hunk = store.viewer->focusedHunk.peek();
-    if (!hunk || !store.viewer->canRevertChanges()) return store.showToast(say("No change is highlighted in the diff", "diff 里没有选中的变更"));
+    if (!hunk || !store.viewer->canRevertChanges())
+        return store.showToast(say("No change is highlighted in the diff", "diff 里没有选中的变更"));
     rollBackHunk(store, *hunk);
 }
 
@@ -177,7 +184,9 @@ static bool needsItsOwnBytes(const Hunk& hunk, const ViewerModel& viewer) {
     if (!text.base || text.format.encoding != Encoding::Utf8 || isUTF16(*text.base)) return false;
     if (hunk.leftStart == 0 && hunk.leftCount > 0 && !text.format.bom && text.base->startsWith("\xEF\xBB\xBF")) return true;
     const auto isPlain = [](const QStringList& lines) {
-        return std::ranges::all_of(lines, [](const QString& line) { return std::ranges::all_of(line, [](QChar c) { return c.unicode() < 0x80; }); });
+        return std::ranges::all_of(lines, [](const QString& line) {
+            return std::ranges::all_of(line, [](QChar c) { return c.unicode() < 0x80; });
+        });
     };
     if (isPlain(viewer.document.peek()->left->lines.mid(hunk.leftStart, hunk.leftCount)) || !isPlain(text.lines())) return false;
     const auto base = EditableText::decode(*text.base);
@@ -191,7 +200,8 @@ void rollBackHunk(AppStore& store, int index) {
     if (!project || !shown || shown->root != project->url || !store.viewer->canRevertChanges()) return;
     if (!document || index < 0 || index >= document->hunks.size()) return;
     if (Undo::isInLongWork(store, {project->url})) return;
-    if (store.viewer->editor && !needsItsOwnBytes(document->hunks[index], *store.viewer)) return rollBackHunkInText(store, index, *project);
+    if (store.viewer->editor && !needsItsOwnBytes(document->hunks[index], *store.viewer))
+        return rollBackHunkInText(store, index, *project);
 
     const QString summary = fill(say("Rolled back a change in %1", "已回滚 %1 里的一处变更"), shownPath(lastName(shown->path)));
     const auto run = [=, request = *shown, hunk = document->hunks[index]]() -> UndoableChange::Done {
@@ -199,7 +209,9 @@ void rollBackHunk(AppStore& store, int index) {
         if (record) return {*record, summary};
         return {{}, say("The file changed on disk · reloaded, nothing rolled back", "文件已在磁盘上变化 · 已重新加载，未做回滚")};
     };
-    Undo::change(store, {.steps = {{project->shared_from_this(), run}}, .failureTitle = say("Rollback failed", "回滚失败"), .throwsWorkAway = true});
+    Undo::change(store, {.steps = {{project->shared_from_this(), run}},
+                         .failureTitle = say("Rollback failed", "回滚失败"),
+                         .throwsWorkAway = true});
 }
 
 // For the time when another file is shown, which ends the undo of the text.
@@ -246,9 +258,10 @@ static void rollBackHunkInText(AppStore& store, int hunk, Project& project) {
     const bool isWhole = store.viewer->editsMatchBase() && !request.oldPath && source && source->base == "HEAD";
     isWhole ? unstage(store, request.path, project) : project.following.refresh();
     store.viewer->focus();
-    store.showToast(item.summary, ToastAction{say("Undo", "撤销"), [&store, id = item.id, text = std::weak_ptr(store.viewer->editor)] {
+    const auto takeBack = [&store, id = item.id, text = std::weak_ptr(store.viewer->editor)] {
         store.viewer->editor && store.viewer->editor == text.lock() ? store.viewer->undoLastEdit() : Undo::undo(store, id);
-    }, item.id});
+    };
+    store.showToast(item.summary, ToastAction{say("Undo", "撤销"), takeBack, item.id});
 }
 
 }  // namespace qorv::RollingBack

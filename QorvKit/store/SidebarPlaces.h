@@ -1,5 +1,5 @@
-// Which groups some projects stand in, and which of their lines are among the less used: the list forgets both with the last project
-// of a line. Who takes the removal back restores them just before the projects come in again.
+// Which groups some projects stand in, and which of their lines are among the less used: the list forgets both with the last
+// project of a line. Who takes the removal back restores them just before the projects come in again.
 
 #pragma once
 

@@ -59,7 +59,8 @@ QString asideKey(const AppStore& store, const ProjectTree::Line& line) {
 QList<QUuid> projectIDs(const AppStore& store, const ProjectTree::Line& line) {
     auto* group = std::get_if<ProjectTree::Group>(&line);
     QList<QUuid> ids;
-    for (int index : group ? group->members : QList{std::get<ProjectTree::Row>(line).index}) ids.append(store.projects->at(index)->id);
+    for (int index : group ? group->members : QList{std::get<ProjectTree::Row>(line).index})
+        ids.append(store.projects->at(index)->id);
     return ids;
 }
 
@@ -181,7 +182,8 @@ void toggleProjectCollapsed(AppStore& store, Project& project) {
     store.collapsedProjects.set(collapsed);
     // The selection must not hide below it.
     if (auto* selected = store.selectedProject(); collapses && selected) {
-        if (ProjectTree::descendants(indexOf(store, project.id), projectNesting(store)).contains(indexOf(store, selected->id))) Viewing::select(store, project);
+        if (ProjectTree::descendants(indexOf(store, project.id), projectNesting(store)).contains(indexOf(store, selected->id)))
+            Viewing::select(store, project);
     }
     sidebarChanged(store);
 }

@@ -30,17 +30,24 @@ UndoableChange::Step indexStep(Project& project, const QString& summary, std::fu
 }
 
 UndoableChange indexChange(const QList<UndoableChange::Step>& steps, const QString& summary, bool isQuiet) {
-    return {.steps = steps, .failureTitle = say("Could not change the staging area", "无法修改暂存区"), .summary = summary, .isQuiet = isQuiet};
+    return {.steps = steps,
+            .failureTitle = say("Could not change the staging area", "无法修改暂存区"),
+            .summary = summary,
+            .isQuiet = isQuiet};
 }
 
 // The file differs from what was staged, so the list alone does not show what has become of it.
 bool hasLaterEdits(const FileChange& change) { return change.worktreeState != u' '; }
 
-// Each path once: a file that is staged and changed again stands in the list twice. What is on its way already goes by where it will be.
+// Each path once: a file that is staged and changed again stands in the list twice. What is on its way
+// already goes by where it will be.
 QList<FileChange> movable(const QList<FileChange>& changes, bool stage, const TickRules& rules) {
-    const auto isMovable = [&](const FileChange& change) { return change.stage && rules.includes(change) != stage && change.kind != Kind::conflicted; };
+    const auto isMovable = [&](const FileChange& change) {
+        return change.stage && rules.includes(change) != stage && change.kind != Kind::conflicted;
+    };
     const auto isOfSection = [&](const FileChange& change) { return change.stage == changes.first().stage && isMovable(change); };
-    if (changes.size() >= ChangeList::many && std::ranges::all_of(changes, isOfSection)) return changes;        // the same list, without a copy
+    // The same list, without a copy.
+    if (changes.size() >= ChangeList::many && std::ranges::all_of(changes, isOfSection)) return changes;
     QList<FileChange> picked;
     QSet<QString> paths;
     for (const FileChange& change : changes) {
@@ -54,7 +61,9 @@ QList<FileChange> movable(const QList<FileChange>& changes, bool stage, const Ti
 // The change as the list has it now: an earlier tick may have staged some of it.
 std::optional<FileChange> asListed(const FileChange& change, const Project& project) {
     const bool isStaged = change.stage == Stage::staged;
-    const auto isSame = [&](const FileChange& listed) { return listed.path == change.path && (listed.stage == Stage::staged) == isStaged; };
+    const auto isSame = [&](const FileChange& listed) {
+        return listed.path == change.path && (listed.stage == Stage::staged) == isStaged;
+    };
     const auto& all = project.allChanges();
     const auto found = std::ranges::find_if(all, isSame);
     return found == all.end() ? std::nullopt : std::optional(*found);
@@ -95,7 +104,8 @@ void stageFiles(AppStore& store, const QList<ProjectChanges>& groups, bool stage
             return stage ? WorkingTree::stage(changes, repo) : WorkingTree::unstage(changes, repo);
         }));
     }
-    const bool isQuiet = stage || std::ranges::none_of(files, [](const auto& file) { return file.stage == Stage::staged && hasLaterEdits(file); });
+    const bool isQuiet =
+        stage || std::ranges::none_of(files, [](const auto& file) { return file.stage == Stage::staged && hasLaterEdits(file); });
     for (const auto& [project, changes] : picked) project->changes.tick({stage, changes});     // at once, however long Git takes
     inTurn(store, projects, [&store, stage, projects, what = indexChange(steps, summary, isQuiet)]() -> Task<> {
         if (!stage || store.viewer->typed->save() != TextState::refused) co_return void(co_await Undo::apply(store, what));
@@ -115,7 +125,8 @@ void stageLines(AppStore& store, const QSet<ChangeLine>& lines, const FileChange
         co_await kept->following.upToDate();
         const auto now = asListed(change, *kept);
         if (!now) co_return;                       // a tick before this one has taken all of it
-        const auto step = indexStep(*kept, named, [=](const Location& repo) { return WorkingTree::stageLines(lines, *now, repo); });
+        const auto step =
+            indexStep(*kept, named, [=](const Location& repo) { return WorkingTree::stageLines(lines, *now, repo); });
         co_await Undo::apply(store, indexChange({step}, named, true));
     });
 }
@@ -167,8 +178,10 @@ void setTracked(AppStore& store, bool add, const QList<FileChange>& changes, Pro
         if (files.isEmpty()) co_return;
         if (add && store.viewer->typed->save() == TextState::refused) co_return forgetTicks(files, *kept);
 
-        const QString summary = add ? aboutFiles(files, say("Added %1 to Git", "已将 %1 添加到 Git"), say("Added %1 files to Git", "已将 %1 个文件添加到 Git"))
-                                    : aboutFiles(files, say("Took %1 out of Git", "已取消添加 %1"), say("Took %1 files out of Git", "已取消添加 %1 个文件"));
+        const QString summary = add ? aboutFiles(files, say("Added %1 to Git", "已将 %1 添加到 Git"),
+                                                 say("Added %1 files to Git", "已将 %1 个文件添加到 Git"))
+                                    : aboutFiles(files, say("Took %1 out of Git", "已取消添加 %1"),
+                                                 say("Took %1 files out of Git", "已取消添加 %1 个文件"));
         const auto step = indexStep(*kept, summary, [add, files](const Location& repo) {
             return add ? WorkingTree::stage(files, repo) : WorkingTree::unstage(files, repo);
         });

@@ -45,7 +45,8 @@ static std::optional<FileStep> treeStep(const Project& project, int offset) {
     return next ? std::optional(files[*next]) : std::nullopt;
 }
 
-static std::optional<FileStep> listStep(FileStep::List list, const ChangeList& files, const std::optional<QString>& selected, int offset) {
+static std::optional<FileStep> listStep(FileStep::List list, const ChangeList& files,
+                                        const std::optional<QString>& selected, int offset) {
     const ChangeRow* next = ChangeTree::fileBeside(selected, offset, files.shown.peek().open);
     return next ? std::optional(FileStep{list, next->id, next->file()->path}) : std::nullopt;
 }

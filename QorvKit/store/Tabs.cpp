@@ -33,7 +33,11 @@ QList<TopTab> topTabs(const AppStore& store) {
         for (const auto& line : lines) {
             auto* row = std::get_if<ProjectTree::Row>(&line);
             if (row && row->depth > 0) continue;
-            TopTab tab{.key = SidebarTree::asideKey(store, line), .kind = {}, .roots = SidebarTree::projectIDs(store, line), .projects = {}, .aside = aside};
+            TopTab tab{.key = SidebarTree::asideKey(store, line),
+                       .kind = {},
+                       .roots = SidebarTree::projectIDs(store, line),
+                       .projects = {},
+                       .aside = aside};
             const auto tops = row ? QList{row->index} : std::get<ProjectTree::Group>(line).members;
             if (row) {
                 tab.kind = TopTab::OfProject{tab.roots.first()};
@@ -76,7 +80,8 @@ void selectTab(AppStore& store, const QString& key) {
     if (auto current = currentTabKey(store)) {
         if (*current == key) return;
         bool wholeGroup = Groups::activeGroup(store) || !store.selectedProjectID.peek();
-        store.tabPicks[*current] = wholeGroup ? TopTab::Pick(TopTab::WholeGroup()) : TopTab::OfProject{*store.selectedProjectID.peek()};
+        store.tabPicks[*current] = wholeGroup ? TopTab::Pick(TopTab::WholeGroup())
+                                              : TopTab::OfProject{*store.selectedProjectID.peek()};
     }
     const auto tabs = topTabs(store);
     auto tab = std::ranges::find(tabs, key, &TopTab::key);
@@ -146,9 +151,10 @@ static void removeRepositories(AppStore& store, const TopTab& tab) {
     store.tabPicks.remove(tab.key);
 
     const int others = int(removed.size()) - 1;
-    const QString text = others == 0 ? say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1")
-                         : others == 1 ? say("Removed %1 and the %2 repository in it from Qorvel", "已从 Qorvel 中移除 %1 和里面的 %2 个仓库")
-                                       : say("Removed %1 and the %2 repositories in it from Qorvel", "已从 Qorvel 中移除 %1 和里面的 %2 个仓库");
+    const QString text =
+        others == 0   ? say("Removed %1 from Qorvel", "已从 Qorvel 中移除 %1")
+        : others == 1 ? say("Removed %1 and the %2 repository in it from Qorvel", "已从 Qorvel 中移除 %1 和里面的 %2 个仓库")
+                      : say("Removed %1 and the %2 repositories in it from Qorvel", "已从 Qorvel 中移除 %1 和里面的 %2 个仓库");
     Undo::tellUndoable(store, {.parts = {}, .summary = fill(text, name, others), .takeBack = [&store, removed, shown, places] {
         places.restore(store);
         return restoreRemovedProjects(store, removed, shown);

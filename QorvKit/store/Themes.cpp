@@ -20,7 +20,8 @@ void importTheme(AppStore& store) {
         if (files.isEmpty()) return;
         try {
             auto theme = ThemeLibrary::shared().importTheme(files[0]);
-            store.showToast(fill(theme.replaced ? say("Updated the theme “%1”", "已更新主题“%1”") : say("Imported the theme “%1”", "已导入主题“%1”"),
+            store.showToast(fill(theme.replaced ? say("Updated the theme “%1”", "已更新主题“%1”")
+                                                : say("Imported the theme “%1”", "已导入主题“%1”"),
                                  theme.name));
         } catch (const Error& error) {
             store.showError(say("Couldn't import the theme", "无法导入主题"), error);

@@ -42,7 +42,8 @@ class DialogAhead : public QObject {
     }
 
    private:
-    // Whoever has pressed something else since has gone on to that. What is kept is no such press: its user still waits for the dialog.
+    // Whoever has pressed something else since has gone on to that. What is kept is no such press: its
+    // user still waits for the dialog.
     bool takesPress() {
         if (!window || (!hasCome && window->pressedBefore > since)) return false;
         window->pressIsForLater();

@@ -1,5 +1,5 @@
-// What somebody types after asking for a dialog and before its field is there. It belongs into the field, and not into the text or
-// list that still has the keyboard, unless he goes there by a click or a command.
+// What somebody types after asking for a dialog and before its field is there. It belongs into the field, and not into the text
+// or list that still has the keyboard, unless he goes there by a click or a command.
 //
 //     spawn(store.weak_from_this(), [&store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
 //         const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
@@ -17,6 +17,6 @@ class Errand;
 
 // Keeps keys until a field of the dialog takes them. Let go of without a dialog, they are forgotten.
 std::shared_ptr<void> typedAhead(AppStore&);
-std::shared_ptr<void> latestTypedAhead(const AppStore&, const Errand&);            // for the dialog of this errand; none: nobody keeps any
+std::shared_ptr<void> latestTypedAhead(const AppStore&, const Errand&);  // for the dialog of this errand; none: nobody keeps any
 
 }  // namespace qorv

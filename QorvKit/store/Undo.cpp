@@ -1,5 +1,5 @@
-// Changes of files and of the index, and the one list of ways back: whatever can be undone leaves an item there. One of files owns
-// the copies of what was there before, which are deleted only when nothing needs them any more.
+// Changes of files and of the index, and the one list of ways back: whatever can be undone leaves an item there. One of files
+// owns the copies of what was there before, which are deleted only when nothing needs them any more.
 
 #include "store/Undo.h"
 
@@ -107,7 +107,8 @@ bool isInLongWork(AppStore& store, const QList<Location>& repositories) {
     return reason.has_value();
 }
 
-// For those who are inside `RepositoryWork::enter`. A step that fails does not stop the next ones. False: not everything was done.
+// For those who are inside `RepositoryWork::enter`. A step that fails does not stop the next ones.
+// False: not everything was done.
 Task<bool> apply(AppStore& store, UndoableChange what) {
     UndoItem item{.parts = {}, .thenBack = what.thenBack};
     QString lastSummary;
@@ -138,7 +139,8 @@ Task<bool> apply(AppStore& store, UndoableChange what) {
     const bool leftSomething = !item.parts.isEmpty();
     if (leftSomething) pushUndo(store, item);
     if (failure) {
-        const QString rest = fill(say("Part of it was done. %1 takes that part back.", "有一部分已经完成，按 %1 可以撤销这一部分。"), undoKeys(store));
+        const QString rest = fill(say("Part of it was done. %1 takes that part back.", "有一部分已经完成，按 %1 可以撤销这一部分。"),
+                                  undoKeys(store));
         store.showError(what.failureTitle, *failure, leftSomething ? std::optional(rest) : std::nullopt);
         co_return false;
     }
@@ -166,7 +168,9 @@ void pushUndo(AppStore& store, UndoItem item) {
 
 // The index that they would put back has been committed. What an item did to other repositories can still be undone.
 void dropStagingUndo(AppStore& store, const Project& project) {
-    const auto isCommitted = [&](const UndoItem::Part& part) { return part.projectID == project.id && isOfIndexOnly(part.record); };
+    const auto isCommitted = [&](const UndoItem::Part& part) {
+        return part.projectID == project.id && isOfIndexOnly(part.record);
+    };
     QList<UndoItem> left;
     for (UndoItem item : std::as_const(store.undoStack)) {
         for (const auto& part : std::as_const(item.parts))
@@ -311,7 +315,8 @@ static void noteRestored(AppStore& store, const UndoItem::Part& part, const Work
     changed->files.markStale();
     changed->following.refresh();
     const QStringList files = outcome.restored.keys();
-    if (files.isEmpty() || part.choices == CommitChoices() || isOfIndexOnly(part.record)) return;      // a tick that was taken back is none
+    // Taking back a tick restores no file.
+    if (files.isEmpty() || part.choices == CommitChoices() || isOfIndexOnly(part.record)) return;
     spawn(changed->weak_from_this(), [changed, files, choices = part.choices]() -> Task<> {
         co_await changed->following.upToDate();    // until then the list does not have them, and would forget it
         changed->restoreChoices(choices, files);

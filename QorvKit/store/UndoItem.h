@@ -1,5 +1,5 @@
-// One step back for the user. Either an action has changed files or the index of one or several repositories, whose `parts` own the
-// copies of what was there before; or it did something else, such as deleting a branch, and `takeBack` is the way back.
+// One step back for the user. Either an action has changed files or the index of one or several repositories, whose `parts` own
+// the copies of what was there before; or it did something else, such as deleting a branch, and `takeBack` is the way back.
 
 #pragma once
 

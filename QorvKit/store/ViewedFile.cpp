@@ -80,10 +80,12 @@ static void addChangeItems(AppStore& store, Menu& menu, Project& project) {
         });
     }
     if (!rollable({*change}).isEmpty()) {
-        add(say("Rollback File…", "回滚整个文件…"), [&store, change](Project& kept) { RollingBack::confirmRollBack(store, {*change}, kept); });
+        add(say("Rollback File…", "回滚整个文件…"),
+            [&store, change](Project& kept) { RollingBack::confirmRollBack(store, {*change}, kept); });
     }
     if (!newFiles({*change}).isEmpty()) {
-        add(say("Delete File…", "删除文件…"), [&store, change](Project& kept) { DeletingFiles::confirmDeleteNewFiles(store, {*change}, kept); });
+        add(say("Delete File…", "删除文件…"),
+            [&store, change](Project& kept) { DeletingFiles::confirmDeleteNewFiles(store, {*change}, kept); });
     }
     menu.push_back(MenuItem::separator());
     if (PickingLines::addInclusionItems(store, menu, project)) menu.push_back(MenuItem::separator());
@@ -107,11 +109,13 @@ std::optional<Menu> viewerContextMenu(AppStore& store) {
     if (const auto* project = store.selectedProject()) HistoryMenus::addViewerHistoryItems(store, menu, *project);
     menu.push_back({.title = say("Select in File Tree", "在文件树中定位"), .run = [&store] { locateInTree(store); }});
     if (edition() != Edition::appStore)
-        menu.push_back({.title = say("Insert Path into Terminal", "把路径插入终端"), .run = [&store] { insertPathIntoTerminal(store); }});
+        menu.push_back({.title = say("Insert Path into Terminal", "把路径插入终端"),
+                        .run = [&store] { insertPathIntoTerminal(store); }});
     menu.push_back({.title = say("Show in File Manager", "在文件管理器中显示"), .run = [&store] { Viewing::revealInFileManager(store); }});
     menu.push_back(MenuItem::separator());
     menu.push_back({.title = say("Copy Path", "复制路径"), .run = [&store] { copyPath(store, false); }});
-    menu.push_back({.title = say("Copy Path with Line Number", "复制路径和行号"), .run = [&store, line = LineNumber::ofIndex(place.line)] { copyShownPath(store, line); }});
+    menu.push_back({.title = say("Copy Path with Line Number", "复制路径和行号"),
+                    .run = [&store, line = LineNumber::ofIndex(place.line)] { copyShownPath(store, line); }});
     return menu;
 }
 

@@ -42,7 +42,8 @@ static const FileChange* changeAt(const QString& path, const QList<FileChange>& 
 static bool isStaged(const FileChange& change) { return change.stage == FileChange::Stage::staged; }
 
 // Of a file that is staged and changed again, the half that is being shown, else the one that can be edited.
-static const FileChange* shownHalf(const QString& path, const QList<FileChange>& changes, const std::optional<DiffRequest>& shown) {
+static const FileChange* shownHalf(const QString& path, const QList<FileChange>& changes,
+                                   const std::optional<DiffRequest>& shown) {
     const bool staged = shown && shown->path == path && std::holds_alternative<DiffRequest::Staged>(shown->source);
     const FileChange* chosen = nullptr;
     for (const auto& change : changes) {
@@ -68,7 +69,8 @@ static DiffRequest requestForEdited(const QString& path, const Project& project,
 static DiffRequest requestForPath(const AppStore& store, const QString& path, const Project& project) {
     const auto& shown = store.viewer->request.peek();
     if (const auto& comparison = project.comparison.peek(); comparison && project.tab.peek() == ProjectTab::changes) {
-        if (auto change = project.compareChange(path)) return ComparedFiles::comparisonRequest(store, *change, *comparison, project);
+        if (auto change = project.compareChange(path))
+            return ComparedFiles::comparisonRequest(store, *change, *comparison, project);
     } else {
         const auto changes = project.allChanges();
         const auto* change = shownHalf(path, changes, shown);
@@ -83,7 +85,8 @@ static DiffRequest requestForPath(const AppStore& store, const QString& path, co
 
 DiffRequest commitRequest(const AppStore& store, const FileChange& file, const Commit& commit, const Project& project) {
     DiffRequest::Commit versions{commit.hash, commit.parents.isEmpty() ? std::nullopt : std::optional(commit.parents.first())};
-    if (const auto& details = project.log.details.peek(); details && details->combined && details->combined->contains(file.path)) {
+    const auto& details = project.log.details.peek();
+    if (details && details->combined && details->combined->contains(file.path)) {
         const auto combined = details->combined->value(file.path);
         versions = {combined.after, combined.before};
     }
@@ -110,6 +113,11 @@ void show(AppStore& store, const DiffRequest& request, const std::optional<QStri
     // Also when it shows by itself, as the first change after a start does: who goes on from there may want to come back.
     if (!store.selectionTimer.running()) noteRecent(store, request.path, *project);
     revealInTreeIfFollowing(store, request.path, *project);
+}
+
+static void showEdited(AppStore& store, const QString& path, const Project& project) {
+    const auto request = requestForEdited(path, project, store.settings.viewer.ignoreWhitespace.peek());
+    show(store, request, project.status.peek().headOID);
 }
 
 static void showWorkingTreeChange(AppStore& store, const FileChange& change, const Project& project) {
@@ -151,7 +159,8 @@ static void showCommitFile(AppStore& store, Project& project) {
     CommitLog& log = project.log;
     if (!log.wasRead() && !log.isLoading.peek()) log.refresh();
     // Whoever has gone back to the text before the Log was there keeps it.
-    if (store.viewer->isBeingEdited() && store.viewer->request.peek()->root == project.url && !store.listFocusToken.peek().isOpen()) {
+    if (store.viewer->isBeingEdited() && store.viewer->request.peek()->root == project.url &&
+        !store.listFocusToken.peek().isOpen()) {
         return project.browsedPath.set(store.viewer->request.peek()->path);
     }
     const auto commit = log.selectedCommit();
@@ -176,17 +185,16 @@ static std::optional<QString> stagedRow(const QString& id, const Project& projec
     if (!isGone || !project.isStaging()) return {};
     const QString staged = id.first(2) + "staged" + id.sliced(2 + section.size());
     // A folder that holds nothing but another one shares its row.
-    const auto row = std::ranges::find_if(open, [&](const ChangeRow& row) { return row.id == staged || row.id.startsWith(staged + '/'); });
+    const auto row =
+        std::ranges::find_if(open, [&](const ChangeRow& row) { return row.id == staged || row.id.startsWith(staged + '/'); });
     return row == open.end() ? std::nullopt : std::optional(row->id);
 }
 
 static void showSelectedChange(AppStore& store, Project& project) {
-    if (const auto& comparison = project.comparison.peek()) return ComparedFiles::showComparisonSelection(store, *comparison, project);
+    if (const auto& comparison = project.comparison.peek())
+        return ComparedFiles::showComparisonSelection(store, *comparison, project);
 
     const auto changes = project.allChanges();
-    const auto showEdited = [&](const QString& path) {
-        show(store, requestForEdited(path, project, store.settings.viewer.ignoreWhitespace.peek()), project.status.peek().headOID);
-    };
     if (auto id = project.selectedChangeID.peek(); id && !RowIds::isFile(*id)) {
         if (const auto staged = stagedRow(*id, project)) {
             project.selectedChangeIDs.set({*staged});
@@ -195,7 +203,7 @@ static void showSelectedChange(AppStore& store, Project& project) {
         // Next to a folder's row stays what was shown before, as long as it has changes.
         const auto& shown = store.viewer->request.peek();
         if (!shown) return;
-        if (store.viewer->isEdited(project.url, shown->path)) return showEdited(shown->path);
+        if (store.viewer->isEdited(project.url, shown->path)) return showEdited(store, shown->path, project);
         auto* change = shown->root == project.url ? shownHalf(shown->path, changes, shown) : nullptr;
         if (change) return showWorkingTreeChange(store, *change, project);
     } else if (id) {
@@ -210,7 +218,8 @@ static void showSelectedChange(AppStore& store, Project& project) {
         }
         // Only the user turns from the text that he types to its staged version. A conflict that has been settled goes.
         const bool isInHand = change && isStaged(*change) && store.viewer->isBeingEdited() && isShown(store, path, project.url);
-        if (isInHand || (store.viewer->isEdited(project.url, path) && (change || !store.viewer->showsConflicts()))) return showEdited(path);
+        if (isInHand || (store.viewer->isEdited(project.url, path) && (change || !store.viewer->showsConflicts())))
+            return showEdited(store, path, project);
         if (change) return showWorkingTreeChange(store, *change, project);
     }
     if (const ChangeRow* first = ChangeTree::fileBeside({}, 1, project.changes.shown.peek().open)) {
@@ -252,13 +261,15 @@ void select(AppStore& store, Project& project) {
 static void readSelected(AppStore& store, Project& project) {
     constexpr auto pause = 150ms;
     const double now = seconds();
-    if (now - std::exchange(store.selectedAt, now) > std::chrono::duration<double>(pause).count()) return project.following.refresh();
+    if (now - std::exchange(store.selectedAt, now) > std::chrono::duration<double>(pause).count())
+        return project.following.refresh();
     store.selectionTimer = after(pause, [&store] {
         auto* selected = store.selectedProject();
         if (!selected) return;
         selected->following.refresh();
         const auto& shown = store.viewer->request.peek();
-        if (shown && shown->root == selected->url && selected->tab.peek() == ProjectTab::changes) noteRecent(store, shown->path, *selected);
+        if (shown && shown->root == selected->url && selected->tab.peek() == ProjectTab::changes)
+            noteRecent(store, shown->path, *selected);
     });
 }
 
@@ -277,15 +288,16 @@ void showTab(AppStore& store, ProjectTab tab) {
 }
 
 void followSelectedChange(AppStore& store, Project& project) {
-    if (&project != store.selectedProject() || project.tab.peek() != ProjectTab::changes || !project.selectedChangeID.peek()) return;
+    if (&project != store.selectedProject() || project.tab.peek() != ProjectTab::changes || !project.selectedChangeID.peek())
+        return;
     const auto changes = project.allChanges();
     const auto* change = ChangeTree::find(*project.selectedChangeID.peek(), changes);
     if (!change) return;
     if (project.browsedPath.peek() != change->path) project.browsedPath.set({});
     // The selection also moves by itself, when a file is staged that somebody types in.
-    const bool isInHand = isStaged(*change) && store.viewer->isEdited(project.url, change->path) && store.focusedListID() != "list";
-    if (isInHand) show(store, requestForEdited(change->path, project, store.settings.viewer.ignoreWhitespace.peek()), project.status.peek().headOID);
-    else showWorkingTreeChange(store, *change, project);
+    const bool isInHand = isStaged(*change) && store.viewer->isEdited(project.url, change->path) &&
+                          store.focusedListID() != "list";
+    isInHand ? showEdited(store, change->path, project) : showWorkingTreeChange(store, *change, project);
     revealInTreeIfFollowing(store, change->path, project);
 }
 
@@ -354,8 +366,8 @@ void noteRecent(AppStore& store, const QString& path, const Project& project) {
 }
 
 static void revealInTreeIfFollowing(AppStore& store, const QString& path, Project& project) {
-    if (!store.settings.projects.followFile.peek() || !store.sidebarVisible.peek() || project.files.selectedID.peek() == RowIds::file(path)) return;
-    project.files.reveal(path, false);
+    if (!store.settings.projects.followFile.peek() || !store.sidebarVisible.peek()) return;
+    if (project.files.selectedID.peek() != RowIds::file(path)) project.files.reveal(path, false);
 }
 
 void revealInFileManager(AppStore& store) {

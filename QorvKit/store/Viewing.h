@@ -29,7 +29,7 @@ void showTreeSelection(AppStore&, Project&);       // after that in the file tre
 void dropBrowsedFile(AppStore&, Project&, bool reload);                  // a commit was picked instead
 void loadCommitDetails(AppStore&, Project&);       // and shows the file that is selected in them
 void commitDetailsLoaded(AppStore&, Project&);
-void openFile(AppStore&, const QString& path, Project&, std::optional<LineNumber> line = {});  // from anywhere; selects the project
+void openFile(AppStore&, const QString& path, Project&, std::optional<LineNumber> line = {});    // selects the project as well
 void showFile(AppStore&, const QString& path, Project&, std::optional<LineNumber> line = {});
 void noteRecent(AppStore&, const QString& path, const Project&);
 void revealInFileManager(AppStore&);               // the viewer's file

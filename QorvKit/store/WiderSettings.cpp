@@ -40,7 +40,9 @@ void adjustTerminalFontSize(AppStore& store, double step) {
     store.settings.terminals.terminalFontSize.set(std::clamp(store.settings.terminals.terminalFontSize.peek() + step, 9.0, 24.0));
 }
 
-void toggleIgnoredFiles(AppStore& store) { store.settings.projects.showIgnoredFiles.set(!store.settings.projects.showIgnoredFiles.peek()); }
+void toggleIgnoredFiles(AppStore& store) {
+    store.settings.projects.showIgnoredFiles.set(!store.settings.projects.showIgnoredFiles.peek());
+}
 
 // What a window and its projects obey, whichever window has changed it.
 void followSettings(AppStore& store) {
@@ -49,7 +51,8 @@ void followSettings(AppStore& store) {
         std::optional<QString> proxy;
     };
     const auto wanted = store.followedSettings.track([&store] {
-        return Wanted{store.settings.changes.useStagingArea, store.settings.projects.showIgnoredFiles, store.settings.tools.networkProxy};
+        return Wanted{store.settings.changes.useStagingArea, store.settings.projects.showIgnoredFiles,
+                      store.settings.tools.networkProxy};
     });
     Git::setProxy(wanted.proxy);
     for (const auto& project : store.projects.peek()) {
@@ -71,14 +74,15 @@ void askForTerminalShell(AppStore& store) {
     store.presentDialog({
         .symbol = "apple.terminal",
         .title = say("Terminal shell", "终端 shell"),
-        .message = say("The command new terminals run, such as /usr/bin/fish: a program alone starts as a login shell, else with "
-                       "the arguments as written. Leave it empty for your login shell. Terminals of repositories on another "
-                       "computer use the shell there.",
-                       "新开的终端运行的命令，例如 /usr/bin/fish：只写程序时按登录 shell 启动，否则原样带上写的参数。留空则用你的登录 "
-                       "shell。其他电脑上的仓库，终端仍用那边的 shell。"),
+        .message = say("The command new terminals run, such as /usr/bin/fish: a program alone starts as a login shell, "
+                       "else with the arguments as written. Leave it empty for your login shell. "
+                       "Terminals of repositories on another computer use the shell there.",
+                       "新开的终端运行的命令，例如 /usr/bin/fish：只写程序时按登录 shell 启动，否则原样带上写的参数。"
+                       "留空则用你的登录 shell。其他电脑上的仓库，终端仍用那边的 shell。"),
         .confirmTitle = say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),
-        .input = DialogRequest::Input{.placeholder = "/usr/bin/fish", .text = store.settings.terminals.terminalShell.peek().value_or("")},
+        .input = DialogRequest::Input{.placeholder = "/usr/bin/fish",
+                                      .text = store.settings.terminals.terminalShell.peek().value_or("")},
         .onConfirm = [&store](const DialogRequest::Answer& answer) { setTerminalShell(store, answer.text); },
     });
 }
@@ -93,11 +97,11 @@ void askForNetworkProxy(AppStore& store) {
     store.presentDialog({
         .symbol = "globe",
         .title = say("Network proxy", "网络代理"),
-        .message = fill(say("Fetch, pull and push go through it, for HTTPS and SSH remotes alike, such as %1 or %2. Leave it empty "
-                            "to use git's own settings. Where git is already told how to run ssh (core.sshCommand, "
-                            "GIT_SSH_COMMAND), that is kept.",
-                            "HTTPS 和 SSH 远程的获取、拉取、推送都走这个代理，例如 %1 或 %2。留空则用 git 自己的设置。已经给 git "
-                            "指定了 ssh 命令（core.sshCommand、GIT_SSH_COMMAND）的，保持不变。"),
+        .message = fill(say("Fetch, pull and push go through it, for HTTPS and SSH remotes alike, such as %1 or %2. "
+                            "Leave it empty to use git's own settings. "
+                            "Where git is already told how to run ssh (core.sshCommand, GIT_SSH_COMMAND), that is kept.",
+                            "HTTPS 和 SSH 远程的获取、拉取、推送都走这个代理，例如 %1 或 %2。留空则用 git 自己的设置。"
+                            "已经给 git 指定了 ssh 命令（core.sshCommand、GIT_SSH_COMMAND）的，保持不变。"),
                         example, "socks5://127.0.0.1:1080"),
         .confirmTitle = say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),

@@ -34,7 +34,9 @@ QByteArray functionKey(int number, int mods) {
 
 QByteArray moveKey(char letter, const InputEvent& press, const Modes& modes, bool onAlternate) {
     // Shells know no other word movement; on the alternate screen programs expect what terminfo says.
-    if (press.mods == Mod::Option && !onAlternate && (letter == 'C' || letter == 'D')) return letter == 'C' ? "\x1b" "f" : "\x1b" "b";
+    const bool isByWord = press.mods == Mod::Option && !onAlternate;
+    if (isByWord && letter == 'C') return "\x1b" "f";
+    if (isByWord && letter == 'D') return "\x1b" "b";
     return lettered(letter, modifierNumber(press.mods), modes.cursorKeys);
 }
 
@@ -53,7 +55,9 @@ std::optional<char> controlCode(char16_t base) {
     }
 }
 
-QByteArray unusual(char code, int mods) { return "\x1b[27;" + QByteArray::number(mods) + ';' + QByteArray::number(int(code)) + '~'; }
+QByteArray unusual(char code, int mods) {
+    return "\x1b[27;" + QByteArray::number(mods) + ';' + QByteArray::number(int(code)) + '~';
+}
 
 QByteArray named(char code, const InputEvent& press, const Modes& modes) {
     int mods = modifierNumber(press.mods & ~Mods(Mod::Option));
@@ -104,12 +108,13 @@ QByteArray codeOf(const InputEvent& press, const Modes& modes, bool onAlternate)
 QByteArray codeOf(const PointerEvent& event, const Modes& modes) {
     bool moves = event.kind == PointerEvent::Move;
     bool isWanted = !moves ? modes.mouse != MouseReports::None
-                           : modes.mouse == MouseReports::Moves || (modes.mouse == MouseReports::Drags && event.button != PointerEvent::None);
+                           : modes.mouse == MouseReports::Moves ||
+                                 (modes.mouse == MouseReports::Drags && event.button != PointerEvent::None);
     if (!isWanted) return {};
     int button = event.button + (moves ? 32 : 0) + 4 * (modifierNumber(event.mods) - 1);
     if (modes.longMouse) {
-        return "\x1b[<" + QByteArray::number(button) + ';' + QByteArray::number(event.column + 1) + ';' + QByteArray::number(event.row + 1) +
-               (event.kind == PointerEvent::Release ? 'm' : 'M');
+        return "\x1b[<" + QByteArray::number(button) + ';' + QByteArray::number(event.column + 1) + ';' +
+               QByteArray::number(event.row + 1) + (event.kind == PointerEvent::Release ? 'm' : 'M');
     }
     if (event.kind == PointerEvent::Release) button = button - event.button + PointerEvent::None;
     if (event.column > 222 || event.row > 222) return {};

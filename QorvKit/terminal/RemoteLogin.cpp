@@ -24,10 +24,14 @@ QStringList remoteLoginArguments(const Location& folder, const LoginHabits& habi
     const QString place = hostPath(folder);
     const QStringList beginning = sshConfigArguments() + QStringList("-t"), host = folder.sshTarget()->sshArguments();
     // Windows' own interpreter reads the line there. It knows only double quotes, so there are none inside.
-    if (habits.gitBash) return beginning + host + QStringList('"' + *habits.gitBash + "\" -c \"" + entering(quoteShell(place)) + "exec bash -l\"");
+    if (habits.gitBash)
+        return beginning + host +
+               QStringList('"' + *habits.gitBash + "\" -c \"" + entering(quoteShell(place)) + "exec bash -l\"");
 
     const QString number = fill(R"(printf "\033]%1;%s\007" $$; )", shellNumberSequence);
-    const auto login = [&](const QString& shell) { return "exec /bin/sh -c " + quoted(number + entering(quoted(place)) + "exec \"${SHELL:-/bin/sh}\" " + shell); };
+    const auto login = [&](const QString& shell) {
+        return "exec /bin/sh -c " + quoted(number + entering(quoted(place)) + "exec \"${SHELL:-/bin/sh}\" " + shell);
+    };
     if (!habits.command) return beginning + host + QStringList(login("-l"));
     // `ssh` accepts no command beside the configured one, and expands what it is given in its place.
     return beginning + QStringList{"-o", "RemoteCommand=" + login("-c " + quoted(*habits.command)).replace('%', "%%")} + host;
@@ -41,12 +45,14 @@ std::optional<QString> ownRemoteCommand(const SSHTarget& host) {
                              .limit = std::chrono::seconds(5)});
     });
     for (const QString& line : pathFromBytes(answer.out).split('\n')) {
-        if (const QString word = "remotecommand "; line.startsWith(word) && line != word + "none") return line.sliced(word.size());
+        if (const QString word = "remotecommand "; line.startsWith(word) && line != word + "none")
+            return line.sliced(word.size());
     }
     return {};
 }
 
-// `exec vim` keeps the number, but not the name. Whoever closes a tab waits for the answer, so it starts no programs where it can.
+// `exec vim` keeps the number, but not the name. Whoever closes a tab waits for the answer, so it starts
+// no programs where it can.
 QList<qint64> shellsAtPrompt(const QList<qint64>& shells, const SSHTarget& host) {
     QString script = R"sh(names=" sh tmux screen ${SHELL##*/} "
 [ -r /etc/shells ] && while read -r s; do names="$names${s##*/} "; done </etc/shells

@@ -17,7 +17,7 @@ namespace qorv {
 
 struct TextCursor {
     int row = 0, column = 0;
-    bool atEdge = false;                           // pending wrap: the last column is written, the next character begins a new line
+    bool atEdge = false;                           // pending wrap: the last column is written, the next character begins a line
     bool fromMargins = false;                      // DECOM: places count from the margins and stay inside them
     Look look;
     std::array<char, 4> sets = {'B', 'B', 'B', 'B'};                         // character sets, and the one in use

@@ -85,7 +85,8 @@ ScreenPainter::RowState ScreenPainter::stateOf(const Emulator& terminal, const E
     const Screen& screen = terminal.screen();
     const int row = y + extras.top;
     RowState state{.number = screen.number(row), .changed = screen.row(row).changed, .blinkedOff = extras.blinkedOff};
-    if (auto selected = extras.selection.columnsIn(state.number, screen.columns())) state.selected = {selected->from, selected->to};
+    if (auto selected = extras.selection.columnsIn(state.number, screen.columns()))
+        state.selected = {selected->from, selected->to};
     if (extras.link) {
         for (auto& span : extras.link->spans) {
             if (span.row == row) state.linked = {span.column, span.column + span.count};
@@ -171,7 +172,8 @@ void ScreenPainter::paintLines(const Look& look, Colours colours, int x, int y, 
     auto pieces = [&](int length, auto offset) {
         for (int at = 0; at < width; at += length) {
             int lower = offset((x + at) / length);
-            if (lower >= 0) fill(x + at, std::min(line + lower, y + height - thick), std::min(length, width - at), thick, colours.line);
+            if (lower >= 0)
+                fill(x + at, std::min(line + lower, y + height - thick), std::min(length, width - at), thick, colours.line);
         }
     };
     switch (look.line()) {

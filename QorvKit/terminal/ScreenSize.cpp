@@ -82,7 +82,8 @@ QList<CellPosition> Screen::wrapAnew(int newRows, int newColumns, TextCursor& cu
         const bool hadNoRoom = goesOn && free == 1 && row(y + 1).at(0).text & Cell::Wide;
         if (goesOn && !hadNoRoom) text.line.resize(text.line.size() + free, Cell{0, part.rest});
         for (size_t i = 0; i < places.size(); i++) {
-            if (places[i].row == y) text.here.push_back({i, start + std::min(places[i].column, hadNoRoom ? width - 1 : endOfLine)});
+            if (places[i].row == y)
+                text.here.push_back({i, start + std::min(places[i].column, hadNoRoom ? width - 1 : endOfLine)});
         }
         if (!goesOn) text.finish(part.rest);
     }

@@ -11,7 +11,8 @@ namespace qorv::Shell {
 namespace {
 
 // Other terminals leave these behind when we are started from one of them.
-const QStringList foreign = {"TERM_SESSION_ID", "OLDPWD", "VTE_VERSION", "WINDOWID", "TMUX", "TMUX_PANE", "STY", "COLUMNS", "LINES"};
+const QStringList foreign = {"TERM_SESSION_ID", "OLDPWD", "VTE_VERSION", "WINDOWID",
+                             "TMUX", "TMUX_PANE", "STY", "COLUMNS", "LINES"};
 
 QString systemLocale() {
     QString name = QLocale::system().name() + ".UTF-8";
@@ -59,7 +60,8 @@ QString firstArgument(const Launch& launch) { return (launch.login ? "-" : "") +
 
 Environment environment(const QString& folder, double waitSeconds) {
     Environment result = processEnvironment(waitSeconds);
-    std::erase_if(result, [](const auto& variable) { return variable.first.startsWith("QORV_") || foreign.contains(variable.first); });
+    std::erase_if(result,
+                  [](const auto& variable) { return variable.first.startsWith("QORV_") || foreign.contains(variable.first); });
     result["TERM"] = "xterm-256color";
     result["COLORTERM"] = "truecolor";
     result["TERM_PROGRAM"] = "Qorvel";

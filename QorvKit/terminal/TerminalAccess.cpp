@@ -16,7 +16,8 @@ class TerminalInterface : public QAccessibleWidget, public QAccessibleTextInterf
     explicit TerminalInterface(TerminalView& view) : QAccessibleWidget(&view, QAccessible::Terminal), view(view) {}
 
     void* interface_cast(QAccessible::InterfaceType type) override {
-        return type == QAccessible::TextInterface ? static_cast<QAccessibleTextInterface*>(this) : QAccessibleWidget::interface_cast(type);
+        return type == QAccessible::TextInterface ? static_cast<QAccessibleTextInterface*>(this)
+                                                  : QAccessibleWidget::interface_cast(type);
     }
     QString text(QAccessible::Text kind) const override {
         if (kind == QAccessible::Name) return view.session->processName.peek();
@@ -70,7 +71,8 @@ QString tellAssistiveTools(TerminalView& view, const QString& before) {
         const auto [a, b] = std::ranges::mismatch(before, now);
         const qsizetype same = a - before.begin();
         qsizetype end = 0;
-        while (end < std::min(before.size(), now.size()) - same && before[before.size() - 1 - end] == now[now.size() - 1 - end]) end++;
+        while (end < std::min(before.size(), now.size()) - same && before[before.size() - 1 - end] == now[now.size() - 1 - end])
+            end++;
         QAccessibleTextUpdateEvent change(&view, int(same), before.sliced(same).chopped(end), now.sliced(same).chopped(end));
         QAccessible::updateAccessibility(&change);
     }

@@ -83,7 +83,8 @@ void TerminalView::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton) return;
 
     const int clicks = currentEvent() ? currentEvent()->clicks : 1;
-    unit = clicks >= 3 ? TerminalSelection::Unit::Line : clicks == 2 ? TerminalSelection::Unit::Word : TerminalSelection::Unit::Character;
+    using Unit = TerminalSelection::Unit;
+    unit = clicks >= 3 ? Unit::Line : clicks == 2 ? Unit::Word : Unit::Character;
     selectsBlock = mods & Mod::Option;
     const bool extends = mods & Mod::Shift && !session->selection.isEmpty();
     anchor = extends ? session->selection.anchor : placeAt(at);

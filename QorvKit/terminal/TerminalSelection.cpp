@@ -19,7 +19,8 @@ bool isInWord(const Screen& screen, const Cell& cell) {
     QString text = screen.text(cell);
     if (text.isEmpty()) return false;
     char32_t first = scalars(text).front();
-    return first > 127 ? !isWhite(first) && category(first) < QChar::Punctuation_Connector : std::isalnum(int(first)) || strchr("_-./~+@%#=?&", int(first));
+    return first > 127 ? !isWhite(first) && category(first) < QChar::Punctuation_Connector
+                       : std::isalnum(int(first)) || strchr("_-./~+@%#=?&", int(first));
 }
 
 Places wordAt(const Screen& screen, CellPosition at) {

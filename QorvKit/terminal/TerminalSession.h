@@ -21,7 +21,8 @@ class TerminalView;
 
 class TerminalSession {
    public:
-    TerminalSession(std::optional<QUuid> project, Location directory, std::optional<TerminalStart> command, const std::optional<QString>& shell);
+    TerminalSession(std::optional<QUuid> project, Location directory, std::optional<TerminalStart> command,
+                    const std::optional<QString>& shell);
     TerminalSession(const TerminalSession&) = delete;
     TerminalSession& operator=(const TerminalSession&) = delete;
 

@@ -121,7 +121,8 @@ void TerminalView::refresh() {
     heldBack.stop();
     if (ratio == 0 || !isVisible()) return;
     paintedAt = seconds();
-    if (!session->selection.isEmpty() && !session->selection.isUnchangedSince(session->selectedAt, screen())) session->selection = {};
+    if (!session->selection.isEmpty() && !session->selection.isUnchangedSince(session->selectedAt, screen()))
+        session->selection = {};
     const QRect changed = painter.paint(session->emulator, {top(), session->selection, link, hasKeyboard(), blinkedOff});
     if (!changed.isEmpty()) {
         const QRectF place(QPointF(changed.topLeft()) / ratio, QSizeF(changed.size()) / ratio);
@@ -305,7 +306,8 @@ void TerminalView::perform(StandardEdit edit) {
         else typeFiles(pastedFiles());
     }
     if (edit == StandardEdit::SelectAll) {
-        session->selection = {{screen().number(-screen().history()), 0}, {screen().number(screen().rows() - 1), screen().columns()}};
+        session->selection = {{screen().number(-screen().history()), 0},
+                              {screen().number(screen().rows() - 1), screen().columns()}};
         session->selectedAt = screen().now();
         refresh();
     }

@@ -29,8 +29,8 @@ Font withSign(const QString& text, Font font) {
     const bool isPicture = u_hasBinaryProperty(UChar32(signs[0]), UCHAR_EMOJI_PRESENTATION) || text.contains(QChar(0xFE0F));
     if (!isPicture && covers(font, signs[0])) return font;
     static const QStringList pictures = {"Noto Color Emoji"};
-    static const QStringList others = {"JetBrains Mono", "DejaVu Sans Mono", "Symbols Nerd Font Mono", "Noto Sans Symbols", "Noto Sans Symbols2",
-                                       "Noto Sans Math", "DejaVu Sans", "D050000L"};
+    static const QStringList others = {"JetBrains Mono", "DejaVu Sans Mono", "Symbols Nerd Font Mono", "Noto Sans Symbols",
+                                       "Noto Sans Symbols2", "Noto Sans Math", "DejaVu Sans", "D050000L"};
     for (const QString& family : isPicture ? pictures : others) {
         const auto found = fontForFamily(family, font.size);
         if (!found || !covers(*found, signs[0])) continue;
@@ -91,7 +91,8 @@ std::shared_ptr<Tiles> Tiles::of(const Font& font, double ratio) {
 
 Tiles::Tiles(const Font& font, double ratio) : font(font), ratio(ratio) {
     const FontSizes sizes = measure(font);
-    size = {std::max(1, toInt(rounded(widthOf(u"0", font) * ratio))), std::max(1, toInt(std::ceil(sizes.height() * ratio - 0.01)))};
+    size = {std::max(1, toInt(rounded(widthOf(u"0", font) * ratio))),
+            std::max(1, toInt(std::ceil(sizes.height() * ratio - 0.01)))};
     baseline = toInt(rounded(sizes.ascent * ratio));
     stroke = std::max(1, toInt(rounded(font.size * ratio / 14)));
     line = std::min(size.height() - stroke, baseline + std::max(stroke, toInt(rounded(sizes.descent * ratio / 3))));

@@ -123,7 +123,8 @@ std::optional<quint32> parseHexColor(const QString& text) {
 
 QString themeFileName(const QString& themeName) {
     std::u32string name = scalars(themeName);
-    std::ranges::replace_if(name, [](char32_t c) { return isControl(c) || std::u32string_view(U"<>:\"/\\|?*").contains(c); }, U'-');
+    const auto isForbidden = [](char32_t c) { return isControl(c) || std::u32string_view(U"<>:\"/\\|?*").contains(c); };
+    std::ranges::replace_if(name, isForbidden, U'-');
     const QString cleaned = text(name);
     QStringView rest = trim(cleaned);
     while (rest.startsWith(u'.')) rest = rest.sliced(1);

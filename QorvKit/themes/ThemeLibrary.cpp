@@ -73,8 +73,8 @@ ThemeLibrary& ThemeLibrary::shared() {
 }
 
 ThemeLibrary::ThemeLibrary(Settings& settings, const QString& folder)
-    : lightKey(settings.look.lightScheme.peek()), darkKey(settings.look.darkScheme.peek()), customThemes(loadCustomThemes(folder)),
-      settings(settings), folder(folder) {
+    : lightKey(settings.look.lightScheme.peek()), darkKey(settings.look.darkScheme.peek()),
+      customThemes(loadCustomThemes(folder)), settings(settings), folder(folder) {
     spec.set(resolve());
     recolor();
     appearanceListener = appearanceChanged().listen([this] {

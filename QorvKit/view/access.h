@@ -6,7 +6,8 @@
 
 namespace qorv::view {
 
-enum class Role { Text, Button, CheckBox, Item, List, Dialog };        // Item: can be selected, as in a list; a List or Dialog holds others
+// Item: can be selected, as in a list; a List or Dialog holds others.
+enum class Role { Text, Button, CheckBox, Item, List, Dialog };
 
 struct Spoken {
     Element* element;

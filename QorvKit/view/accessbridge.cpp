@@ -239,7 +239,8 @@ QAccessibleInterface* SpokenInterface::childAt(int x, int y) const {
 
 int SpokenInterface::indexOfChild(const QAccessibleInterface* child) const {
     const auto list = rows();
-    const auto found = std::ranges::find_if(list, [&](const Spoken& row) { return interfaceOf(*host)->of(*row.element) == child; });
+    const auto found =
+        std::ranges::find_if(list, [&](const Spoken& row) { return interfaceOf(*host)->of(*row.element) == child; });
     return found == list.end() ? -1 : int(found - list.begin());
 }
 
@@ -286,7 +287,8 @@ void tellDifference(Host& host, const Spoken& before, const Spoken& now) {
 // Between Qt and the readers: of widgets that only have the keys of a painted view nothing is told, `tellAssistiveTools` does.
 void pass(QAccessibleEvent* event) {
     if (dynamic_cast<KeysOfPainted*>(event->object())) return;
-    // A caret that moves before its field is told to have the keyboard would pass for that news: readers then never name the field.
+    // A caret that moves before its field is told to have the keyboard would pass for that news: readers
+    // then never name the field.
     static QPointer<QObject> focused;
     if (event->type() == QAccessible::Focus) focused = event->object();
     const bool isOfCaret = event->type() == QAccessible::TextCaretMoved || event->type() == QAccessible::TextSelectionChanged;

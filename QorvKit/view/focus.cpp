@@ -83,7 +83,8 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
         setFocusPolicy(now.takesTab ? Qt::StrongFocus : Qt::ClickFocus);
         if (now.focus.widget) *now.focus.widget = this;
         // After the update: by then it has a place, and whoever had the keyboard may say so.
-        if (wishes.asks(now.focusToken)) onMain([self = QPointer<QWidget>(this)] { if (self) static_cast<Catcher&>(*self).take(); });
+        if (!wishes.asks(now.focusToken)) return;
+        onMain([self = QPointer<QWidget>(this)] { if (self) static_cast<Catcher&>(*self).take(); });
     }
 
     Home home = Home::None;

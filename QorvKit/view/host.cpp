@@ -259,7 +259,9 @@ QWidget* stopIn(QWidget* widget) {
 }
 
 // A list, a text or a message: what F6 stops at.
-bool isPlace(const QWidget* stop) { return !dynamic_cast<const KeysOfPainted*>(stop) || !stop->objectName().isEmpty() || isMessage(*stop); }
+bool isPlace(const QWidget* stop) {
+    return !dynamic_cast<const KeysOfPainted*>(stop) || !stop->objectName().isEmpty() || isMessage(*stop);
+}
 
 // To get the keyboard unasked: the list that the window is for, else the files, else another list or a text that can be read. A
 // button or a field only where there is nothing else.
@@ -292,7 +294,8 @@ bool Host::focusNext(bool next, bool leaps) {
         }
     }
     if (found.empty()) return true;
-    auto now = std::ranges::find_if(found, [&](QWidget* stop) { return stop == focused || (focused && stop->isAncestorOf(focused)); });
+    auto now =
+        std::ranges::find_if(found, [&](QWidget* stop) { return stop == focused || (focused && stop->isAncestorOf(focused)); });
     size_t count = found.size(), index = size_t(now - found.begin());
     size_t other = now == found.end() ? (next ? 0 : count - 1) : (index + (next ? 1 : count - 1)) % count;
     if (isMessage(*found[other]) && found[other] != focused) beforeMessage = focused;
@@ -308,7 +311,9 @@ bool Host::isBehindCard(const QWidget& widget) const {
 
 void Host::followCards() {
     auto* focused = window()->focusWidget();
-    auto isIn = [&](const Card& card) { return *card.element && focused && elementOf(focused) && isInside(*elementOf(focused), **card.element); };
+    auto isIn = [&](const Card& card) {
+        return *card.element && focused && elementOf(focused) && isInside(*elementOf(focused), **card.element);
+    };
     while (!cards.empty() && std::ranges::find(shownCards, cards.back().element) == shownCards.end()) {
         const Card gone = std::move(cards.back());
         cards.pop_back();
@@ -333,8 +338,8 @@ bool Host::isForNobody() const {
     return !focused || focused == this || !focused->isVisible();
 }
 
-// Hidden regions, lists that went and windows that have just opened leave the keyboard with nobody. Whoever has got it so gives it
-// up again when somebody better comes into sight.
+// Hidden regions, lists that went and windows that have just opened leave the keyboard with nobody. Whoever has got it so
+// gives it up again when somebody better comes into sight.
 void Host::comeHome() {
     auto* now = window()->focusWidget();
     const bool isFree = isForNobody();

@@ -17,7 +17,8 @@ void paintLayer(const Canvas& canvas, const QRectF& area, double opacity, const 
     auto straight = PixelGrid::below(below);
     PixelGrid grid = straight.value_or(PixelGrid{2, {}});
     constexpr double error = 0.001;                // what rounding may add must not take in another pixel
-    QRect pixels = QRectF(seen.topLeft() * grid.scale + grid.origin, seen.size() * grid.scale).adjusted(error, error, -error, -error).toAlignedRect();
+    QRect pixels = QRectF(seen.topLeft() * grid.scale + grid.origin, seen.size() * grid.scale)
+                       .adjusted(error, error, -error, -error).toAlignedRect();
     if (!straight) pixels.adjust(-1, -1, 1, 1);
     QPointF from = (pixels.topLeft() - grid.origin) / grid.scale;
 
@@ -199,10 +200,13 @@ struct Clipped : Wrapper {
         const QRect pixels = grid ? grid->at(frame) : QRect();
         // The curve begins 1.28 radii before the corner.
         const int corner = grid ? int(std::ceil(1.28 * shape.radius * grid->scale)) : 0;
-        if (!grid || shape.kind != Shape::Rounded || std::min(pixels.width(), pixels.height()) < 2 * corner) return paintMasked(frame, e, canvas);
+        if (!grid || shape.kind != Shape::Rounded || std::min(pixels.width(), pixels.height()) < 2 * corner)
+            return paintMasked(frame, e, canvas);
 
         // Only the corners have to be cut out of pictures: those of a whole card take longer than all that is in it.
-        const auto part = [&](const QRect& of) { return QRectF((QPointF(of.topLeft()) - grid->origin) / grid->scale, QSizeF(of.size()) / grid->scale); };
+        const auto part = [&](const QRect& of) {
+            return QRectF((QPointF(of.topLeft()) - grid->origin) / grid->scale, QSizeF(of.size()) / grid->scale);
+        };
         paintInside(part(pixels.adjusted(0, corner, 0, -corner)), e, canvas);
         for (const int y : {pixels.top(), pixels.bottom() + 1 - corner}) {
             paintInside(part({pixels.left() + corner, y, pixels.width() - 2 * corner, corner}), e, canvas);

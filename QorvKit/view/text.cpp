@@ -75,7 +75,8 @@ struct Content {
                 rest = whole.index(from);
                 if (rest < part.size() && whole.x(rest) < from) rest = characterEnd(part, rest);
             }
-            TextLine result = line(range.at, range.length, part.first(kept).toString() + dots + part.sliced(rest).toString(), kept);
+            const QString shown = part.first(kept).toString() + dots + part.sliced(rest).toString();
+            TextLine result = line(range.at, range.length, shown, kept);
             if (result.width() <= width + 0.01) return result;
             room -= std::max(0.5, result.width() - width);
         }

@@ -279,7 +279,7 @@ struct Component {
     View label(this View self, const QString& name);       // instead of the texts inside
     View selected(this View self, bool on);
     View checked(this View self, std::optional<bool> on);  // nothing: partly
-    View expanded(this View self, bool on);        // of an arrow that folds; the row around it takes this over, as it does with ticks
+    View expanded(this View self, bool on);        // of an arrow that folds; the row around it takes this over, as with ticks
     View list(this View self, const QString& name);        // stands around rows or controls and their keys
     View dialog(this View self, const QString& name);      // stands around controls and their keys
 

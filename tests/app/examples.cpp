@@ -130,9 +130,11 @@ void start(Window& window) {
 }
 
 void fetch(AppStore& store, Project& project) {
-    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store](std::shared_ptr<Project> kept) -> Task<> {
+    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered,
+                  [&store](std::shared_ptr<Project> kept) -> Task<> {
         const auto fetched = co_await Activity::attempt([repo = kept->url] { return Git::fetchAll(repo); });
-        if (!fetched) co_return store.showError(say("Could not fetch", "无法获取"), *fetched.problem, Activity::advice(*fetched.problem));
+        if (!fetched)
+            co_return store.showError(say("Could not fetch", "无法获取"), *fetched.problem, Activity::advice(*fetched.problem));
         store.showToast(say("Fetched", "已获取"));
     });
 }

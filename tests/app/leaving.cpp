@@ -42,7 +42,8 @@ TEST_F(LeavingTest, AsksFirstAboutTextsThatNoDiskTakes) {
     files::removeItem(place);
     files::writeAtomic(place, "in the way");
     QList<std::shared_ptr<void>> unsaved;
-    for (const QString folder : {"/nowhere/a", "/nowhere/b"}) unsaved.append(keepUnsaved(*store, Location::folder(folder), "notes.txt"));
+    for (const QString folder : {"/nowhere/a", "/nowhere/b"})
+        unsaved.append(keepUnsaved(*store, Location::folder(folder), "notes.txt"));
     for (const auto& window : {store, other}) {
         const auto project = std::make_shared<Project>(Location::folder("/"));
         window->projects.modify([&](auto& all) { all.append(project); });

@@ -102,8 +102,8 @@ TEST_F(AppWindows, OpenQuickOpenOnADoubleShift) {
     const auto& popup = store.popup;
     FakeClock time;
     const auto shift = [&](bool down) {
-        QWindowSystemInterface::handleKeyEvent(window(1).windowHandle(), down ? QEvent::KeyPress : QEvent::KeyRelease, Qt::Key_Shift,
-                                               down ? Qt::ShiftModifier : Qt::NoModifier);
+        QWindowSystemInterface::handleKeyEvent(window(1).windowHandle(), down ? QEvent::KeyPress : QEvent::KeyRelease,
+                                               Qt::Key_Shift, down ? Qt::ShiftModifier : Qt::NoModifier);
         QCoreApplication::processEvents();
     };
     const auto tap = [&](int held, int pause) {

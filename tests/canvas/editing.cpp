@@ -180,7 +180,8 @@ TEST_F(CanvasEditing, AChineseWordIsOneStep) {
     }
     QInputMethodQueryEvent place(Qt::ImCursorRectangle);
     QCoreApplication::sendEvent(canvas, &place);
-    EXPECT_EQ(place.value(Qt::ImCursorRectangle).toRectF().center().toPoint(), (pointOf(Side::right, 0, 10) + QPointF(0.5, 0)).toPoint());
+    EXPECT_EQ(place.value(Qt::ImCursorRectangle).toRectF().center().toPoint(),
+              (pointOf(Side::right, 0, 10) + QPointF(0.5, 0)).toPoint());
     compose({}, u"你好"_qs);
     EXPECT_EQ(marked(), u"say 你好‸."_qs);
     press(u"⌘Z");
@@ -388,7 +389,8 @@ TEST_F(CanvasEditing, RandomWorkIsWhatAPlainTextWouldBecome) {
         const EditableText file = *EditableText::decode(original);
         const auto document = std::make_shared<DiffDocument>(std::make_shared<TextBuffer>(QStringList{"\tone", "two", "five"}),
                                                              std::make_shared<TextBuffer>(file.lines),
-                                                             QList<Hunk>{{0, 2, 0, 2}, {3, 0, 3, 4}}, LanguageSpec::forPath("a.cpp"));
+                                                             QList<Hunk>{{0, 2, 0, 2}, {3, 0, 3, 4}},
+                                                             LanguageSpec::forPath("a.cpp"));
         container->show(document, mode, false);
         document->editing = EditInfo{.format = file.format, .crlf = file.crlf};
         session = EditorSession::open(document, Location::folder("/"), "a.cpp", false);

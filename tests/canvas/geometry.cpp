@@ -9,8 +9,9 @@ using CanvasGeometry = CanvasTest;
 
 QStringList sample() {
     const QString words = u"some words that go on and on, with 漢字 and e\u0301 in between, until they have to wrap "_qs;
-    return numbered(" ", 30) + QStringList{"-    " + words.repeated(3), "-gone", "+    " + words.repeated(2)} + numbered(" ", 12) +
-           numbered("+", 9) + QStringList{" \tindented " + words.repeated(3)} + numbered(" ", 30) + numbered("-", 40) + QStringList{" end"};
+    return numbered(" ", 30) + QStringList{"-    " + words.repeated(3), "-gone", "+    " + words.repeated(2)} +
+           numbered(" ", 12) + numbered("+", 9) + QStringList{" \tindented " + words.repeated(3)} + numbered(" ", 30) +
+           numbered("-", 40) + QStringList{" end"};
 }
 
 TEST_F(CanvasGeometry, EveryPlaceIsFoundWhereItIsPainted) {

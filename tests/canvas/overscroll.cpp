@@ -126,7 +126,8 @@ TEST_F(InContainer, FingersPullTheContentPastItsEndAndItComesBack) {
     FakeClock clock;
     show(numbered(" ", 40), CanvasMode::sideBySide);
     const auto move = [&](double distance, Phase phase) {
-        qorv::fakes().currentEvent = InputEvent{.type = InputEvent::Wheel, .wheel = {0, distance}, .precise = true, .phase = phase};
+        qorv::fakes().currentEvent =
+            InputEvent{.type = InputEvent::Wheel, .wheel = {0, distance}, .precise = true, .phase = phase};
         QWheelEvent event({300, 200}, {300, 200}, {0, int(distance)}, {}, Qt::NoButton, {}, Qt::ScrollUpdate, false);
         QCoreApplication::sendEvent(container, &event);
     };

@@ -6,7 +6,8 @@ namespace {
 using CanvasPainting = CanvasTest;
 
 QStringList sample() {
-    return numbered(" ", 6) + QStringList{"-const old = 1;", "+const new = 2;", "+more"} + numbered(" ", 20) + numbered("-", 3) + numbered(" ", 30);
+    return numbered(" ", 6) + QStringList{"-const old = 1;", "+const new = 2;", "+more"} + numbered(" ", 20) + numbered("-", 3) +
+           numbered(" ", 30);
 }
 
 // A blinking caret repaints a few pixels of a frame: they must be the same as before.

@@ -91,7 +91,8 @@ TEST_F(CanvasPointing, ButtonsActWhenReleasedWherePressed) {
 
 TEST_F(CanvasPointing, ConflictsAreSettledByTheirButtons) {
     const QStringList lines{"<<<<<<< HEAD", "a", "=======", "b", ">>>>>>> topic"};
-    const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(lines), QList<Hunk>(), LanguageSpec::text());
+    const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(lines), QList<Hunk>(),
+                                                         LanguageSpec::text());
     document->isPlainFile = true;
     container->show(document, CanvasMode::sideBySide, false);
     canvas->setConflicts(ConflictBlock::parse(lines));
@@ -159,8 +160,14 @@ TEST_F(CanvasPointing, ReadersScrollByKeys) {
         const char16_t* keys;
         double y;
     };
-    for (const auto& [keys, y] : {Case{u"⌘↓", container->farthestY()}, {u"⌘↑", 0}, {u"⇟", page}, {u"Space", 2 * page}, {u"⇧Space", page},
-                                  {u"↓", page + 3 * lineHeight()}, {u"↖", 0}, {u"↘", container->farthestY()}}) {
+    for (const auto& [keys, y] : {Case{u"⌘↓", container->farthestY()},
+                                  {u"⌘↑", 0},
+                                  {u"⇟", page},
+                                  {u"Space", 2 * page},
+                                  {u"⇧Space", page},
+                                  {u"↓", page + 3 * lineHeight()},
+                                  {u"↖", 0},
+                                  {u"↘", container->farthestY()}}) {
         robot::press(window.get(), QString::fromUtf16(keys));
         EXPECT_EQ(canvas->scrollOrigin.y(), y) << QString::fromUtf16(keys).toStdString();
     }
@@ -179,7 +186,8 @@ TEST_F(CanvasPointing, BlameIsHoveredAndOpened) {
     robot::move(window.get(), {x, 1.5 * lineHeight()});
     robot::move(window.get(), {x, 2.5 * lineHeight()});
     click(window.get(), {x, 2.5 * lineHeight()});
-    EXPECT_EQ(owner.told.mid(0, 4), QStringList({"hover 2024-05-17 Ada", "hover 2025-01-02 Bo", "hover nothing", "open 2025-01-02 Bo"}));
+    EXPECT_EQ(owner.told.mid(0, 4),
+              QStringList({"hover 2024-05-17 Ada", "hover 2025-01-02 Bo", "hover nothing", "open 2025-01-02 Bo"}));
     EXPECT_FALSE(canvas->selection);
 
     blame.columns = 200;
@@ -212,8 +220,12 @@ TEST(WordRange, TakesWhatADoubleClickMeans) {
         const char16_t* text;
         int at, from, to;
     };
-    for (const auto& [text, at, from, to] : {Case{u"", 3, 0, 0}, {u"foo_bar(x)", 2, 0, 7}, {u"foo_bar(x)", 7, 7, 8}, {u"foo_bar(x)", 99, 9, 10},
-                                             {u"a 漢字é b", 3, 2, 4}, {u"a 今天天气 b", 2, 2, 4}}) {
+    for (const auto& [text, at, from, to] : {Case{u"", 3, 0, 0},
+                                             {u"foo_bar(x)", 2, 0, 7},
+                                             {u"foo_bar(x)", 7, 7, 8},
+                                             {u"foo_bar(x)", 99, 9, 10},
+                                             {u"a 漢字é b", 3, 2, 4},
+                                             {u"a 今天天气 b", 2, 2, 4}}) {
         EXPECT_EQ(wordRange(QString::fromUtf16(text), at), std::pair(from, to)) << QString::fromUtf16(text).toStdString() << at;
     }
 }

@@ -64,9 +64,12 @@ TEST(WrapLayout, BreaksPlainTextLikeAnyOther) {
     test::Random random(11);
     for (int round = 0; round < 20'000; ++round) {
         QString text;
-        for (int i = test::upTo(60, random); i > 0; --i) text += QChar(test::upTo(4, random) == 0 ? ' ' : 'a' + test::upTo(26, random));
-        const double width = (1 + test::upTo(30, random)) * charWidth + test::upTo(8, random), indent = test::upTo(4, random) * charWidth;
-        ASSERT_EQ(WrapLayout::asciiBreaks(text, width, indent, 4 * charWidth, charWidth), WrapLayout::unitBreaks(text, measure(text), width, indent))
+        for (int i = test::upTo(60, random); i > 0; --i)
+            text += QChar(test::upTo(4, random) == 0 ? ' ' : 'a' + test::upTo(26, random));
+        const double width = (1 + test::upTo(30, random)) * charWidth + test::upTo(8, random),
+                     indent = test::upTo(4, random) * charWidth;
+        ASSERT_EQ(WrapLayout::asciiBreaks(text, width, indent, 4 * charWidth, charWidth),
+                  WrapLayout::unitBreaks(text, measure(text), width, indent))
             << text.toStdString() << " in " << width << " less " << indent;
     }
 }
@@ -79,7 +82,8 @@ TEST(WrapLayout, WrapsOnlyTheBeginningOfVeryLongLines) {
     EXPECT_EQ(breaks->size(), 30);
     EXPECT_EQ(WrapLayout::shownText(line), line.first(3000) + " …");
     // Nothing turns or hides code; Persian and emoji keep their joiners.
-    EXPECT_EQ(WrapLayout::shownText(u"/*\u202E } \u2066if\u2069\u200B \u200C\u200D*/"_qs), u"/*\uFFFD } \uFFFDif\uFFFD\uFFFD \u200C\u200D*/"_qs);
+    EXPECT_EQ(WrapLayout::shownText(u"/*\u202E } \u2066if\u2069\u200B \u200C\u200D*/"_qs),
+              u"/*\uFFFD } \uFFFDif\uFFFD\uFFFD \u200C\u200D*/"_qs);
 }
 
 DiffDocument document(const QStringList& left, const QStringList& right, const QList<Hunk>& hunks) {
@@ -112,7 +116,8 @@ TEST(WrapLayout, KeepsBothSidesInStep) {
     EXPECT_EQ(layout.rowTop(-1, Side::left), 0);
     EXPECT_EQ(layout.sideRows(5.5, shown.segments), std::pair(4.0, 5.5));            // half of the hunk's two and five rows
     EXPECT_EQ(layout.rowSpanOfHunk(0, 1, shown), std::pair(3, 5));
-    for (double row : {0.0, 1.5, 3.0, 5.5, 8.0}) EXPECT_NEAR(layout.rowAtUnwrapped(layout.unwrappedAtRow(row, shown.segments), shown.segments), row, 1e-9);
+    for (double row : {0.0, 1.5, 3.0, 5.5, 8.0})
+        EXPECT_NEAR(layout.rowAtUnwrapped(layout.unwrappedAtRow(row, shown.segments), shown.segments), row, 1e-9);
 
     layout.layout(shown, CanvasMode::unified, {});
     EXPECT_EQ(layout.total, 2 + 2 + 5 + 1);
@@ -162,7 +167,8 @@ TEST(WrapLayout, WrapsAgainOnlyWhatWasEdited) {
 
 TEST(WrapLayout, FoldsUnchangedLines) {
     // Nine unchanged lines, a change, eight, a change, seven, a change, and one more.
-    const DiffDocument shown = document(QStringList(28, "1"), QStringList(28, "1"), {{9, 1, 9, 1}, {18, 1, 18, 1}, {26, 1, 26, 1}});
+    const DiffDocument shown =
+        document(QStringList(28, "1"), QStringList(28, "1"), {{9, 1, 9, 1}, {18, 1, 18, 1}, {26, 1, 26, 1}});
     const QList<Fold> folds = WrapLayout::computeFolds(shown, CanvasMode::sideBySide, 3, {});
     ASSERT_EQ(folds.size(), 2);
     EXPECT_EQ(folds[0].lines, (Range{0, 6}));      // no lines are kept at the outer end

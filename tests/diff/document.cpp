@@ -66,8 +66,10 @@ TEST(DiffDocument, ShowsEveryLineOnce) {
         ASSERT_EQ(leftLines, allLeft);
         ASSERT_EQ(rightLines, allRight);
 
-        for (int line = 0; line < left; ++line) ASSERT_NEAR(shown.linesAtRow(shown.rowOfLine(line, Side::left)).first, line, 1e-9);
-        for (int line = 0; line < right; ++line) ASSERT_NEAR(shown.linesAtRow(shown.rowOfLine(line, Side::right)).second, line, 1e-9);
+        for (int line = 0; line < left; ++line)
+            ASSERT_NEAR(shown.linesAtRow(shown.rowOfLine(line, Side::left)).first, line, 1e-9);
+        for (int line = 0; line < right; ++line)
+            ASSERT_NEAR(shown.linesAtRow(shown.rowOfLine(line, Side::right)).second, line, 1e-9);
     }
 }
 

@@ -100,7 +100,10 @@ TEST(EditableText, CarriesHunksOverAnEdit) {
         {"a deletion that is typed in again", {{3, 2, 3, 0}}, {3, 0, 2}, {{3, 2, 3, 2}}},
         {"the next line of an insertion", {{2, 0, 2, 3}, {5, 1, 8, 1}}, {5, 0, 1}, {{2, 0, 2, 4}, {5, 1, 9, 1}}},
         {"what stood between two changes", {{2, 1, 2, 0}, {4, 0, 3, 2}}, {2, 1, 1}, {{2, 2, 2, 3}}},
-        {"beside one whose words are known", {{2, 1, 2, 1, {{{0, 1}}}, {}}}, {3, 1, 1}, {{2, 1, 2, 1, {{{0, 1}}}, {}}, {3, 1, 3, 1}}},
+        {"beside one whose words are known",
+         {{2, 1, 2, 1, {{{0, 1}}}, {}}},
+         {3, 1, 1},
+         {{2, 1, 2, 1, {{{0, 1}}}, {}}, {3, 1, 3, 1}}},
         {"nothing", {{3, 2, 3, 0}}, {3, 0, 0}, {{3, 2, 3, 0}}},
     };
     for (const Case& each : cases) EXPECT_EQ(EditableText::adjustHunks(each.before, each.edit), each.after) << each.name;

@@ -86,7 +86,8 @@ TEST(Highlighter, CarriesWhatIsOpenToTheNextLine) {
     check({
         {"a.c", "a /*/ b\n\nif */ if\nif", "com‹/*/ b› /  / com‹if */› key‹if› / key‹if›"},
         {"a.c", "'a\nif", "str‹'a› / key‹if›"},
-        {"a.py", "\"\"\"a\"b\n' \\\"\"\"\n\"\"\" if\n'''if'''", "str‹\"\"\"a\"b› / str‹' \\\"\"\"› / str‹\"\"\"› key‹if› / str‹'''if'''›"},
+        {"a.py", "\"\"\"a\"b\n' \\\"\"\"\n\"\"\" if\n'''if'''",
+         "str‹\"\"\"a\"b› / str‹' \\\"\"\"› / str‹\"\"\"› key‹if› / str‹'''if'''›"},
         {"a.js", "`a\n\"` if `", "str‹`a› / str‹\"`› key‹if› str‹`›"},
         {"a.sh", "echo it\\'s $# a#b 'c\\' if # d", "key‹echo› str‹'c\\'› key‹if› com‹# d›"},
         {"a.sh", "cat <<-'END' | if\nit's\n\tEND\nif 1<<2", "str‹'END'› key‹if› / str‹it's› /  / key‹if› num‹1› num‹2›"},
@@ -102,7 +103,8 @@ TEST(Highlighter, CarriesWhatIsOpenToTheNextLine) {
 TEST(Highlighter, ReadsMarkup) {
     check({
         {"a.html", "<!DOCTYPE html><br/></div>", "tag‹<!DOCTYPE› att‹html› tag‹>› tag‹<br› tag‹/>› tag‹</div› tag‹>›"},
-        {"a.xml", "<a xmlns:b=\"x\" :c='\n/>' d>e", "tag‹<a› con‹xmlns:› att‹b› str‹\"x\"› att‹:c› str‹'› / str‹/>'› att‹d› tag‹>›"},
+        {"a.xml", "<a xmlns:b=\"x\" :c='\n/>' d>e",
+         "tag‹<a› con‹xmlns:› att‹b› str‹\"x\"› att‹:c› str‹'› / str‹/>'› att‹d› tag‹>›"},
         {"a.xml", "&amp; & x; &abcdefghijk; &abcdefghijkl;", "con‹&amp;› con‹&abcdefghijk;›"},
         {"a.xml", "a<!-- <b>\n--><b>", "com‹<!-- <b>› / com‹-->› tag‹<b› tag‹>›"},
         {"a.xml", "<![CDATA[ <b>\n]]>]]>", "tag‹<![CDATA[› / tag‹]]>›"},
@@ -118,7 +120,8 @@ TEST(Highlighter, ReadsMarkdown) {
         {"a.md", "[a](b) [c]() [d] **e `f`", "fun‹b› str‹`f`›"},
         {"a.md", "  ````js\n# a\n\n~~~\n```\n````x\n`````\n# b",
          "str‹  ````js› / str‹# a› /  / str‹~~~› / str‹```› / str‹````x› / str‹`````› / key‹# b›"},
-        {"a.md", "```a``` b\n1. - ~~~ `\n# a\n~~~\n# b", "str‹``› str‹`a`› str‹``› / str‹1. - ~~~ `› / str‹# a› / str‹~~~› / key‹# b›"},
+        {"a.md", "```a``` b\n1. - ~~~ `\n# a\n~~~\n# b",
+         "str‹``› str‹`a`› str‹``› / str‹1. - ~~~ `› / str‹# a› / str‹~~~› / key‹# b›"},
     });
 }
 
@@ -128,13 +131,15 @@ TEST(Highlighter, ReadsConfiguration) {
          "key‹name› com‹# note› / key‹key› / com‹# c› / str‹\"q\"› num‹1› / key‹a:b› ann‹&x-1› ann‹*x› key‹on›"},
         {"a.yml", "a: yes On FALSE TRUE1 1.5e3 -42 0x10 a1.2 0x1F - '\\'' \"b",
          "key‹a› key‹yes› key‹On› key‹FALSE› num‹1.5e3› num‹-42› num‹0x10› str‹'\\''› str‹\"b›"},
-        {"a.ini", "[core] # a\n  name = value\n!a\n! a\n;b\n*.o\nx:1", "tag‹[core]› com‹# a› / key‹name› /  / com‹! a› / com‹;b› /  / key‹x› num‹1›"},
+        {"a.ini", "[core] # a\n  name = value\n!a\n! a\n;b\n*.o\nx:1",
+         "tag‹[core]› com‹# a› / key‹name› /  / com‹! a› / com‹;b› /  / key‹x› num‹1›"},
     });
 }
 
 TEST(Highlighter, PassesOverLongLines) {
     const QString longest = QString("é").repeated(2000);
-    const auto colours = Highlighter::highlightLinesWithStates({"/*", longest, longest + "a", "*/ if"}, LanguageSpec::forPath("a.c"));
+    const auto colours =
+        Highlighter::highlightLinesWithStates({"/*", longest, longest + "a", "*/ if"}, LanguageSpec::forPath("a.c"));
     EXPECT_EQ(colours.spans[1].size(), 1);
     EXPECT_EQ(colours.spans[2].size(), 0);
     EXPECT_EQ(colours.spans[3].size(), 2);
@@ -143,7 +148,8 @@ TEST(Highlighter, PassesOverLongLines) {
 }
 
 TEST(Highlighter, ColoursLongTextsLikeShortOnes) {
-    const QStringList lines = {"int a = 1;", "/* open", "still \"open\"", "closed */ int b;", "", "// \"", "auto s = R\"(x)\";", "'a' \"b\""};
+    const QStringList lines = {"int a = 1;", "/* open", "still \"open\"", "closed */ int b;", "", "// \"",
+                               "auto s = R\"(x)\";", "'a' \"b\""};
     const LanguageSpec& language = LanguageSpec::forPath("a.cpp");
     for (int rare : {1, 50, 3000}) {               // how long a comment may stay open
         std::mt19937 random(rare);

@@ -33,7 +33,8 @@ TEST(InlineDiff, LeavesLinesWithoutAPartnerUnmarked) {
     expectWords({"red car"}, {"blue bus"}, {}, {});
     expectWords({""}, {"text"}, {}, {});
     // The second left line moved down by one: partners are found by their words, not by their place.
-    expectWords({"drop this", "int count = 1;"}, {"something new", "other", "int count = 2;"}, {{}, {{12, 13}}}, {{}, {}, {{12, 13}}});
+    expectWords({"drop this", "int count = 1;"}, {"something new", "other", "int count = 2;"}, {{}, {{12, 13}}},
+                {{}, {}, {{12, 13}}});
 }
 
 TEST(InlineDiff, CountsBlanksOnlyWhereTheyAreSeen) {

@@ -11,7 +11,8 @@ namespace {
 
 using Kind = EditorSession::Kind;
 
-std::shared_ptr<EditorSession> edit(const QByteArray& file, const LanguageSpec& language = LanguageSpec::text(), bool remote = false) {
+std::shared_ptr<EditorSession> edit(const QByteArray& file, const LanguageSpec& language = LanguageSpec::text(),
+                                    bool remote = false) {
     EditableText text = *EditableText::decode(file);
     auto right = std::make_shared<TextBuffer>(text.lines);
     auto colours = Highlighter::highlightLinesWithStates(right->lines, language);
@@ -93,7 +94,10 @@ TEST(EditorSession, UndoingEverythingGivesBackEveryByte) {
             bool isInsidePair = column < line.size() && line[column].isLowSurrogate();
             return TextPosition{row, column - isInsidePair};
         };
-        auto change = [&] { return EditorSession::Edit{place(), place(), test::randomLines(2, random).join(test::upTo(1, random) ? "\n" : "\r\n")}; };
+        auto change = [&] {
+            return EditorSession::Edit{place(), place(),
+                                       test::randomLines(2, random).join(test::upTo(1, random) ? "\n" : "\r\n")};
+        };
         for (int i = test::upTo(6, random); i >= 0; --i) {
             switch (test::upTo(6, random)) {
                 case 0: session->replaceBatch({change(), {{0, 0}, {0, 0}, "x\n"}}, {}, {}); break;
@@ -211,14 +215,16 @@ TEST_F(Joining, TakesAFormattersWorkWithoutLosingThePlace) {
         {"blanks around signs", "return a+b|", "", "    return a + b", "    return a + b|"},
         {"a semicolon", "let a = 'x'|", "", "let a = \"x\";", "let a = \"x\"|;"},
         {"within a line", "f(a,b|)", "", "f(a, b)", "f(a, b|)"},
-        {"a line that is broken", "f(one,two,three|)\nend", "", "f(\n  one,\n  two,\n  three,\n)\nend", "f(\n  one,\n  two,\n  three|,\n)\nend"},
+        {"a line that is broken", "f(one,two,three|)\nend", "", "f(\n  one,\n  two,\n  three,\n)\nend",
+         "f(\n  one,\n  two,\n  three|,\n)\nend"},
         {"typed on in the same line", "let a=f(1)", "let a=f(1) // sum|", "let a = f(1);", "let a=f(1) // sum|"},
         {"and in the next one", "let a=f(1)", "let a=f(1)\nlet b|", "let a = f(1);", "let a = f(1);\nlet b|"},
         {"a comma that goes", "f(a,|)", "", "f(a)", "f(a,|)"},
         {"an empty line that goes", "f(a)\n|\nend", "", "f(a);\nend", "f(a);\n|\nend"},
         {"a bracket that another program takes away", "if (a) {\n  b\n}|\nc", "", "b\nc", "b\n|c"},
         {"beside a real change", "var a=1\nlet b=2|", "", "const a = 1\nlet b = 2", "const a = 1\nlet b = 2|"},
-        {"in lines typed into beside a real change", "var a=1\nlet b=2", "var a=1\nlet b=2+3|", "const a = 1\nlet b = 2", "const a = 1\nlet b=2+3|"},
+        {"in lines typed into beside a real change", "var a=1\nlet b=2", "var a=1\nlet b=2+3|", "const a = 1\nlet b = 2",
+         "const a = 1\nlet b=2+3|"},
     };
     const auto placed = [](QString text) {
         const EditorSession::Selection place = markedPlace(text);
@@ -308,7 +314,8 @@ TEST_F(Joining, LeavesHistoryWhole) {
                     const bool wasDirty = session->isDirty();
                     if (wasDirty && test::upTo(4, random) == 0) disk.replace(test::upTo(1, random) ? "\n" : "x\n", "\r\n");
                     const bool endsOtherwise = session->crlf || session->format.newline != "\n";
-                    if (!wasDirty && endsOtherwise) session->adoptDiskText(*EditableText::decode(disk), disk, {});       // it is read anew
+                    // A text with other line ends is read anew.
+                    if (!wasDirty && endsOtherwise) session->adoptDiskText(*EditableText::decode(disk), disk, {});
                     const bool isWhole = join(disk);
                     if (!wasDirty) ASSERT_TRUE(isWhole) << "round " << round;
                     break;
@@ -380,12 +387,14 @@ TEST(EditorSession, GoesOnWithItsHistoryWhateverOthersHaveWrittenSince) {
     }
 }
 
-// What was an empty line at the end is read anew as the last line feed, and a blank in front of the caret may never have been saved.
+// What was an empty line at the end is read anew as the last line feed, and a blank in front of the
+// caret may never have been saved.
 TEST(EditorSession, TakesBackWhatWasDoneToATextThatIsReadAnewWithOtherLines) {
     struct Case {
         const char *left, *disk, *before;
     };
-    for (const auto& [left, disk, before] : {Case{"one\ntwo\n", "one\ntwo\n", "one\ntwo\nthree"}, {"one\r\ntwo\n", "one\r\ntwo\n", "one\r\ntwo\nthree"},
+    for (const auto& [left, disk, before] : {Case{"one\ntwo\n", "one\ntwo\n", "one\ntwo\nthree"},
+                                             {"one\r\ntwo\n", "one\r\ntwo\n", "one\r\ntwo\nthree"},
                                              {"one\ntwo ", "one\ntwo", "one\ntwo three"}}) {
         SCOPED_TRACE(disk);
         auto session = edit(before);
@@ -452,7 +461,8 @@ TEST(EditorSession, CountsOffsetsAfterEdits) {
 
 TEST(EditorSession, OpensOnlyWhatMayBeEdited) {
     auto open = [](std::shared_ptr<DiffDocument> document) { return EditorSession::open(document, {}, "file", false); };
-    auto text = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(QStringList("a")), QList<Hunk>(), LanguageSpec::text());
+    auto text = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(QStringList("a")), QList<Hunk>(),
+                                               LanguageSpec::text());
     EXPECT_FALSE(open(text));
     text->editing = EditInfo{.readOnlyReason = "no"};
     EXPECT_FALSE(open(text));
@@ -484,8 +494,8 @@ TEST(EditorSession, ColoursNoMoreThanItMust) {
 
 // Whatever is typed, the colours are those of a file opened afresh.
 TEST(EditorSession, ColoursEditedTextLikeFreshText) {
-    const QStringList pieces = {"/*", "*/", "\"", "'", "\"\"\"", "'''", "`", "```", "<!--", "-->", "<a b=", ">", "<![CDATA[", "]]>", "\\",
-                                "\n",  "\n\n", "a", " ", "# ", "é😀", "if", ""};
+    const QStringList pieces = {"/*", "*/", "\"", "'", "\"\"\"", "'''", "`", "```", "<!--", "-->", "<a b=", ">",
+                                "<![CDATA[", "]]>", "\\", "\n", "\n\n", "a", " ", "# ", "é😀", "if", ""};
     test::Random random(1);
     for (const char* path : {"a.c", "a.py", "a.js", "a.sh", "a.rs", "a.xml", "a.md", "a.yml", "a.ini"}) {
         const LanguageSpec& language = LanguageSpec::forPath(path);
@@ -497,7 +507,8 @@ TEST(EditorSession, ColoursEditedTextLikeFreshText) {
         document->editing = EditInfo();
         auto session = EditorSession::open(document, {}, path, false);
         for (int i = 0; i < 400; ++i) {
-            const int row = test::upTo(text->lineCount() - 1, random), end = std::min(row + test::upTo(1, random), text->lineCount() - 1);
+            const int row = test::upTo(text->lineCount() - 1, random),
+                      end = std::min(row + test::upTo(1, random), text->lineCount() - 1);
             const int column = test::upTo(int(text->lines[row].size()), random);
             session->edit({{row, column}, {end, end == row ? column : 0}, pieces[test::upTo(int(pieces.size()) - 1, random)]},
                           EditorSession::Kind::other, {});
@@ -532,7 +543,8 @@ TEST(KeptSelection, StaysBehindTheSameCharacter) {
     };
     for (const auto& [before, after] : cases) {
         const auto lines = [](QString text) { return text.remove('|').split('\n'); };
-        EXPECT_EQ(keptSelection(markedPlace(before), lines(before), lines(after)), markedPlace(after)) << before << " to " << after;
+        EXPECT_EQ(keptSelection(markedPlace(before), lines(before), lines(after)), markedPlace(after))
+            << before << " to " << after;
     }
 }
 

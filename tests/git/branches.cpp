@@ -95,7 +95,8 @@ TEST_F(Branches, AreRenamedAndDeleted) {
 TEST_F(Branches, AreDeletedOnRemotesOnlyAsTheUserSawThem) {
     const test::Host host;
     const Location there = host.location(repo.path());
-    remote.git({"update-ref", "refs/heads/topic", remote.git({"commit-tree", "-p", first, "-m", "a colleague's", "main^{tree}"})});
+    const QString colleagues = remote.git({"commit-tree", "-p", first, "-m", "a colleague's", "main^{tree}"});
+    remote.git({"update-ref", "refs/heads/topic", colleagues});
     EXPECT_EQ(refusal([&] { Git::deleteRemoteBranch("topic", "origin", first, there); }),
               "“topic” has changed on origin since you last fetched. Fetch first.");
     EXPECT_NE(atRemote("refs/heads/topic"), "");
@@ -148,8 +149,8 @@ TEST(NewNames, AreJudgedAsGitDoes) {
     const test::Repository repo;
     repo.commit("first");
     const QString invalid = "Not a valid branch name";
-    for (const char* name : {"-x", "/x", "x/", "x.", "x.lock", "x.lock/y", "a..b", "a//b", "a@{b", "HEAD", "a/.b", ".b", "a b", "a~1", "a^",
-                             "a:b", "a?", "a*", "a[1]", "a\\b", "a\tb", "a\x7f"}) {
+    for (const char* name : {"-x", "/x", "x/", "x.", "x.lock", "x.lock/y", "a..b", "a//b", "a@{b", "HEAD", "a/.b", ".b",
+                             "a b", "a~1", "a^", "a:b", "a?", "a*", "a[1]", "a\\b", "a\tb", "a\x7f"}) {
         EXPECT_EQ(Git::validateBranchName(name, {}), invalid) << name;
         EXPECT_EQ(Git::tagNameProblem(name, {}), "Not a valid tag name") << name;
         EXPECT_NE(repo.status({"branch", "--", name}), 0) << name;
@@ -193,7 +194,8 @@ TEST_F(Branches, ShareTheirRepositoryWithTags) {
     EXPECT_EQ(atRemote("refs/tags/v1"), first);
     repo.git({"update-ref", "refs/tags/v1", second});
     EXPECT_TRUE(refusal([&] { Git::pushTag("v1", "origin", there); }).contains("already exists"));
-    EXPECT_EQ(refusal([&] { Git::deleteRemoteTag("v1", "origin", there); }), "“v1” is not the same tag on origin, so it was left alone.");
+    EXPECT_EQ(refusal([&] { Git::deleteRemoteTag("v1", "origin", there); }),
+              "“v1” is not the same tag on origin, so it was left alone.");
     repo.git({"update-ref", "refs/tags/v1", first});
     Git::deleteRemoteTag("v1", "origin", there);
     EXPECT_EQ(atRemote("refs/tags/v1"), "");

@@ -1,6 +1,6 @@
-// Random work on a repository while its disk fills up and its connection breaks. Whatever was ever written into a file must still be
-// somewhere: in the working tree, in Git, in the Trash or among the copies for undo. Only what the user deletes or overwrites with
-// other programs may go.
+// Random work on a repository while its disk fills up and its connection breaks. Whatever was ever written into a
+// file must still be somewhere: in the working tree, in Git, in the Trash or among the copies for undo. Only what the
+// user deletes or overwrites with other programs may go.
 //
 // QORV_CHAOS_SECONDS lets it run for longer, with other random numbers each time; QORV_CHAOS_SEED repeats one run.
 
@@ -151,7 +151,8 @@ class Chaos {
         for (const QString& folder : ancestorPaths(name))
             if (files::info(pathOf(folder)) && !files::isFolder(pathOf(folder))) deleteOutside(folder);
         if (files::isFolder(pathOf(name))) return;
-        const QByteArray old = files::read(pathOf(name), 1 << 20).bytes, mark = markBegin + QByteArray::number(++lastMark) + ">\n";
+        const QByteArray old = files::read(pathOf(name), 1 << 20).bytes,
+                         mark = markBegin + QByteArray::number(++lastMark) + ">\n";
         files::makeFolders(parentPath(pathOf(name)));
         files::writeAtomic(pathOf(name), upTo(1, random) ? old + mark : mark + old);
         existing.insert(lastMark);
@@ -209,14 +210,16 @@ class Chaos {
         if (!hunks || hunks->isEmpty()) return;
         const auto lines = [](const QByteArray& bytes) { return decode(bytes).chopped(1).split('\n'); };
         const DiffRequest request{.root = repo, .path = name, .source = DiffRequest::Worktree{"HEAD"}};
-        if (const auto record = WorkingTree::rollBackHunk(request, hunks->first(), lines(committed), lines(present))) records.append(*record);
+        if (const auto record = WorkingTree::rollBackHunk(request, hunks->first(), lines(committed), lines(present)))
+            records.append(*record);
     }
     void move(const QString& from, const QString& to) {
         story += ' ' + from + " to " + to;
         records.append(WorkingTree::move(from, to, repo));
     }
     void untrack(const QString& name) {
-        if (const auto done = WorkingTree::untrack(name, files::isFolder(pathOf(name)), upTo(1, random), repo)) records.append(done->record);
+        if (const auto done = WorkingTree::untrack(name, files::isFolder(pathOf(name)), upTo(1, random), repo))
+            records.append(done->record);
     }
     void pop() {
         const auto stashes = Git::stashes(here);

@@ -39,7 +39,8 @@ class Committing : public testing::Test {
         chmod(qPrintable(repo.path(file)), 0755);
     }
     QString committed() const {
-        return repo.git({"-c", "core.quotePath=false", "show", "--format=", "--name-status", "--no-renames", "--first-parent", "HEAD"});
+        return repo.git(
+            {"-c", "core.quotePath=false", "show", "--format=", "--name-status", "--no-renames", "--first-parent", "HEAD"});
     }
     CommitResult commit(const QStringList& paths, const QString& message = "Tick") const {
         QList<FileChange> changes;
@@ -100,7 +101,8 @@ TEST_F(Committing, DeletesFilesThatWereRenamedBefore) {
 
 TEST_F(Committing, TakesTickedFilesAndNothingElse) {
     const QString odd = pathFromBytes("-[a]*\n\xe9");
-    for (const QString& name : {u"changed"_qs, u"gone"_qs, u"old"_qs, u"other"_qs, u"untracked later"_qs, odd}) repo.write(name, name.toUtf8());
+    for (const QString& name : {u"changed"_qs, u"gone"_qs, u"old"_qs, u"other"_qs, u"untracked later"_qs, odd})
+        repo.write(name, name.toUtf8());
     repo.commit("base");
     repo.write("other", "staged");
     repo.git({"add", "other"});
@@ -315,7 +317,9 @@ TEST_F(Committing, CanBeStopped) {
             *stop = true;
         });
         const StopScope scope(stop);
-        const auto make = [&] { isStaged ? WorkingTree::commitStaged("x", false, here) : WorkingTree::commitFiles(changes, "x", false, here); };
+        const auto make = [&] {
+            isStaged ? WorkingTree::commitStaged("x", false, here) : WorkingTree::commitFiles(changes, "x", false, here);
+        };
         EXPECT_THROW(make(), Cancelled);
         user.join();
         repo.remove(".git/reached");
@@ -409,8 +413,11 @@ TEST_F(Committing, ConcludesAMergeAsItWasMerged) {
     repo.write("mine", "not for this commit\n");
 
     QList<FileChange> whole = repo.allChanges();
-    whole.removeIf([](const FileChange& change) { return change.kind == Kind::untracked || change.path == "mine" || change.path == "picked"; });
-    const QList<WorkingTree::PartialFile> partial = {{repo.change("picked"), test::leavingOut({{true, 4, "5"}, {false, 4, "five"}}, repo.change("picked"), here)}};
+    whole.removeIf([](const FileChange& change) {
+        return change.kind == Kind::untracked || change.path == "mine" || change.path == "picked";
+    });
+    const QList<WorkingTree::PartialFile> partial = {
+        {repo.change("picked"), test::leavingOut({{true, 4, "5"}, {false, 4, "five"}}, repo.change("picked"), here)}};
     WorkingTree::commitMerge(whole, partial, "Merge", here);
     EXPECT_EQ(committed(), "D\tbuild\nM\tclash\nM\tout/x\nM\tpart\nM\tpicked");
     EXPECT_EQ(repo.git({"rev-parse", "HEAD:part"}), two);
@@ -482,7 +489,8 @@ TEST_F(Committing, SummarisesTheNextCommit) {
         repo.commit("second", "other", "two\n");
         repo.git({"mv", "new", "renamed"});
         const std::string amended = WorkingTree::stagedSummary(true, here).beginning().toStdString();
-        EXPECT_THAT(amended, testing::AllOf(testing::HasSubstr("+two"), testing::HasSubstr("rename from new"), testing::Not(testing::HasSubstr("one"))));
+        EXPECT_THAT(amended, testing::AllOf(testing::HasSubstr("+two"), testing::HasSubstr("rename from new"),
+                                            testing::Not(testing::HasSubstr("one"))));
     }
     expectNoScratchFolder();
 }

@@ -8,8 +8,10 @@ namespace qorv {
 namespace {
 
 TEST(ConflictBlock, FindsWhatGitHasWritten) {
-    const QStringList lines{"x", "<<<<<<< left open", "<<<<<<< HEAD", "a", "||||||| base", "o", "=======", "b", "=======", ">>>>>>> topic",
-                            "<<<<<<<", ">>>>>>>", "=======\r", ">>>>>>> \r", "<<<<<<<< eight", "=======", "<<<<<<< open", "======="};
+    const QStringList lines{"x", "<<<<<<< left open",
+                            "<<<<<<< HEAD", "a", "||||||| base", "o", "=======", "b", "=======", ">>>>>>> topic",
+                            "<<<<<<<", ">>>>>>>", "=======\r", ">>>>>>> \r",
+                            "<<<<<<<< eight", "=======", "<<<<<<< open", "======="};
     const auto blocks = ConflictBlock::parse(lines);
     EXPECT_EQ(blocks, (QList<ConflictBlock>{{2, 4, 6, 9}, {10, {}, 12, 13}}));
     EXPECT_EQ(blocks[0].linesFor(ConflictChoice::ours, lines), QStringList({"a"}));
@@ -20,14 +22,17 @@ TEST(ConflictBlock, FindsWhatGitHasWritten) {
 
 TEST(ConflictBlock, TellsUnderlinedHeadingsFromMarkers) {
     const QStringList ours{"License", "=======", "MIT"}, theirs{"Install", "=======", "make"};
-    const QStringList lines = QStringList{"top", "<<<<<<< HEAD"} + ours + QStringList{"======="} + theirs + QStringList{">>>>>>> side", "end"};
-    const ConflictTexts texts{.ours = QStringList{"top"} + ours + QStringList{"end"}, .theirs = QStringList{"top"} + theirs + QStringList{"end"}};
+    const QStringList lines = QStringList{"top", "<<<<<<< HEAD"} + ours + QStringList{"======="} + theirs +
+                              QStringList{">>>>>>> side", "end"};
+    const ConflictTexts texts{.ours = QStringList{"top"} + ours + QStringList{"end"},
+                              .theirs = QStringList{"top"} + theirs + QStringList{"end"}};
     EXPECT_EQ(ConflictBlock::parse(lines, texts), (QList<ConflictBlock>{{1, {}, 5, 9}}));
 
     QStringList edited = lines;
     edited[4] = "GPL";
     EXPECT_EQ(ConflictBlock::parse(edited, texts), (QList<ConflictBlock>{{1, {}, 5, 9}}));
-    EXPECT_EQ(ConflictBlock::parse({"<<<<<<<<<< HEAD", "a", "=======", "b", "==========", "c", ">>>>>>>>>>"}, {.markerLength = 10}),
+    EXPECT_EQ(ConflictBlock::parse({"<<<<<<<<<< HEAD", "a", "=======", "b", "==========", "c", ">>>>>>>>>>"},
+                                   {.markerLength = 10}),
               (QList<ConflictBlock>{{0, {}, 4, 6}}));
 }
 

@@ -139,12 +139,14 @@ TEST_F(Conflicts, KeepMessagesThatLookLikeComments) {
     const test::Host host;
     for (const Location& location : {here, host.location(repo.path())}) {
         for (const RepoOperation operation : {RepoOperation::cherryPick, RepoOperation::rebase}) {
-            repo.git({"switch", "--quiet", "-C", "work", operation == RepoOperation::rebase ? "side" : main});
-            EXPECT_EQ(operation == RepoOperation::rebase ? repo.status({"rebase", main}) : repo.status({"cherry-pick", "side~1", "side"}), 1);
+            const bool isRebase = operation == RepoOperation::rebase;
+            repo.git({"switch", "--quiet", "-C", "work", isRebase ? "side" : main});
+            EXPECT_EQ(isRebase ? repo.status({"rebase", main}) : repo.status({"cherry-pick", "side~1", "side"}), 1);
             repo.write("file", "both\n");
             Git::markResolved({"file"}, location);
             Git::continueOperation(operation, location);
-            EXPECT_EQ(repo.git({"log", "--format=%an: %B", main + ".."}), "Ada Example: #13\n\nGrace: #12 Fix\n\n# Why\nIt was wrong.\n");
+            EXPECT_EQ(repo.git({"log", "--format=%an: %B", main + ".."}),
+                      "Ada Example: #13\n\nGrace: #12 Fix\n\n# Why\nIt was wrong.\n");
             EXPECT_EQ(Git::currentOperation(gitDirectory), std::nullopt);
         }
     }

@@ -21,8 +21,8 @@ using test::Repository;
 
 class Loading : public testing::Test {
    protected:
-    std::shared_ptr<DiffDocument> load(const QString& path, DiffRequest::Source source = DiffRequest::File{}, std::optional<Kind> kind = {},
-                                       std::optional<QString> oldPath = {}) {
+    std::shared_ptr<DiffDocument> load(const QString& path, DiffRequest::Source source = DiffRequest::File{},
+                                       std::optional<Kind> kind = {}, std::optional<QString> oldPath = {}) {
         return DiffRequest{.root = repo.location(), .path = path, .oldPath = oldPath, .kind = kind, .source = source}.load();
     }
     QString title(const QString& path, DiffRequest::Source source = DiffRequest::File{}, std::optional<Kind> kind = {}) {
@@ -84,7 +84,8 @@ TEST_F(Loading, TellsWhyAFileWithTheSameTextIsListed) {
     chmod(repo.path("run").toUtf8(), 0755);
     EXPECT_EQ(load("run", worktree, Kind::modified)->note, "Now executable · Contents are identical");
     const QString after = repo.commit("Let it run");
-    EXPECT_EQ(load("run", DiffRequest::Commit{before, after}, Kind::modified)->note, "No longer executable · Contents are identical");
+    EXPECT_EQ(load("run", DiffRequest::Commit{before, after}, Kind::modified)->note,
+              "No longer executable · Contents are identical");
 }
 
 TEST_F(Loading, ShowsBothSidesOfAConflictAndItsBase) {
@@ -132,7 +133,9 @@ TEST_F(Loading, SaysWhatCannotBeShown) {
 }
 
 TEST_F(Loading, TellsWhereASubmoduleStands) {
-    const auto stageAt = [&](const QString& commit) { repo.git({"update-index", "--add", "--cacheinfo", "160000," + commit + ",submodule"}); };
+    const auto stageAt = [&](const QString& commit) {
+        repo.git({"update-index", "--add", "--cacheinfo", "160000," + commit + ",submodule"});
+    };
     const QString first = repo.commit("first", "file", "x");
     stageAt(first);
     EXPECT_EQ(title("submodule", staged, Kind::added), "Submodule: " + first.first(7));
@@ -152,7 +155,8 @@ TEST_F(Loading, TellsBothCommitsOfASubmoduleInConflict) {
     repo.git({"clone", "--quiet", inner.path(), "submodule"});
     const QString entry = "160000 %1 %2\tsubmodule\n";
     repo.git({"update-index", "--index-info"}, (entry.arg(one).arg(2) + entry.arg(two).arg(3)).toUtf8());
-    EXPECT_EQ(title("submodule", worktree, Kind::conflicted), "Submodule: HEAD: " + one.first(7) + " One\nIncoming: " + two.first(7) + " Two");
+    EXPECT_EQ(title("submodule", worktree, Kind::conflicted),
+              "Submodule: HEAD: " + one.first(7) + " One\nIncoming: " + two.first(7) + " Two");
 }
 
 TEST_F(Loading, TellsWhereALinkLeadsThatShowsNoFile) {
@@ -247,7 +251,10 @@ TEST_F(Loading, ReadsWhatGitConvertsAsGitDoes) {
 
 // Some lines are the same in every encoding. A file that was stored before its encoding was told is kept as it is.
 TEST_F(Loading, ReadsTextsInTheirOwnEncoding) {
-    const auto text = [](const QString& line) { return *EditableText::encode({u"第一行"_qs, u"end"_qs, line, u"第四行"_qs}, {.encoding = Encoding::Gb18030, .finalNewline = true}, {}); };
+    const auto text = [](const QString& line) {
+        return *EditableText::encode({u"第一行"_qs, u"end"_qs, line, u"第四行"_qs},
+                                     {.encoding = Encoding::Gb18030, .finalNewline = true}, {});
+    };
     repo.write("stored.txt", text(u"第三行"_qs));
     repo.commit("first");
     repo.write(".gitattributes", "*.txt text working-tree-encoding=GBK\n");
@@ -285,7 +292,7 @@ TEST_F(Loading, ShowsTheContentsOfLargeFiles) {
     const QByteArray pointer = "version https://git-lfs.github.com/spec/v1\noid sha256:" + hash.toUtf8() + "\nsize 6\n";
     const QString first = repo.commit("first", "data.csv", pointer);
     const DiffRequest::Source commit = DiffRequest::Commit{first, {}};
-    EXPECT_EQ(load("data.csv", worktree, Kind::modified)->right->lineCount(), 3);          // not checked out: the pointer is the file
+    EXPECT_EQ(load("data.csv", worktree, Kind::modified)->right->lineCount(), 3);  // not checked out: only the pointer
     repo.write("data.csv", "1\ntwo\n3\n");
     EXPECT_EQ(title("data.csv", worktree, Kind::modified), "Lies on the server only: 6 bytes");
     EXPECT_EQ(title("data.csv", commit, Kind::added), "Lies on the server only: 6 bytes");

@@ -143,7 +143,8 @@ TEST_F(Fetching, FetchesNothingMissingInSubmodules) {
     mine.git({"-C", mine.path(), "config", "remote.origin.promisor", "true"});
     mine.remove("inside");
     mine.git({"clone", "--quiet", "--no-checkout", "--filter=tree:0", "file://" + inside.path(), mine.path("inside")});
-    mine.git({"-C", mine.path("inside"), "config", "remote.origin.uploadpack", "touch " + mine.path("ran") + "; git-upload-pack"});
+    const QString telling = "touch " + mine.path("ran") + "; git-upload-pack";
+    mine.git({"-C", mine.path("inside"), "config", "remote.origin.uploadpack", telling});
     const test::Host host;
     for (const Location& location : {mine.location(), host.location(mine.path())}) {
         for (int i = 0; i < 2; i++) quietly([&] { Git::status({}, false, location); });

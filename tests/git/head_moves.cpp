@@ -83,8 +83,9 @@ TEST_F(HeadMoves, HardResetGivesBackEverythingItOverwrites) {
     const QString second = repo.commit("second");
     repo.git({"reset", "--quiet", "--hard", first});
 
-    const std::pair<const char*, const char*> mine[] = {{"edited", "on disk\n"},       {"new", "mine\n"},           {"ignored", "mine\n"},
-                                                        {"becomes folder", "mine\n"}, {"becomes file/a", "mine\n"}, {"other", "mine\n"},
+    const std::pair<const char*, const char*> mine[] = {{"edited", "on disk\n"},      {"new", "mine\n"},
+                                                        {"ignored", "mine\n"},        {"becomes folder", "mine\n"},
+                                                        {"becomes file/a", "mine\n"}, {"other", "mine\n"},
                                                         {"ignored too", "mine\n"},    {"added", "mine\n"}};
     repo.write("edited", "staged\n");
     repo.write("added", "mine\n");
@@ -465,7 +466,8 @@ TEST_F(HeadMoves, TakeBackTheBranchesThatARebaseHasTakenAlong) {
 TEST_F(HeadMoves, PickOnlyWhatIsMissingInTheOrderOfDescent) {
     const QString base = repo.commit("base", "a", "1\n");
     repo.git({"switch", "--quiet", "-c", "side"});
-    const QString one = repo.commit("one", "b", "1\n"), two = repo.commit("two", "c", "1\n"), three = repo.commit("three", "d", "1\n");
+    const QString one = repo.commit("one", "b", "1\n"), two = repo.commit("two", "c", "1\n"),
+                  three = repo.commit("three", "d", "1\n");
     repo.git({"switch", "--quiet", "-c", "other", one});
     const QString four = repo.commit("four", "e", "1\n");
     repo.git({"switch", "--quiet", "main"});

@@ -145,12 +145,13 @@ TEST(Authors, AreCountedAndSorted) {
 TEST(Authors, AreOnePersonWithAllTheirNamesAndAddresses) {
     const Repository repo;
     repo.write(".mailmap", "Grace Hopper <grace@new.org> <grace@old.org>\n");
-    for (const char* author : {"Grace <grace@old.org>", "Grace Hopper <grace@new.org>", "A. Example <Ada@Example.org>", "Ada <ada@example.org>",
-                               "Ada <ada@example.org>"}) {
+    for (const char* author : {"Grace <grace@old.org>", "Grace Hopper <grace@new.org>", "A. Example <Ada@Example.org>",
+                               "Ada <ada@example.org>", "Ada <ada@example.org>"}) {
         repo.git({"commit", "--quiet", "--allow-empty", "--message=x", "--author=" + QString(author)});
     }
     const QList<LogAuthor> authors = Git::authors({}, repo.location());
-    EXPECT_THAT(authors, testing::ElementsAre(LogAuthor{"Ada", "ada@example.org", 3}, LogAuthor{"Grace Hopper", "grace@new.org", 2}));
+    EXPECT_THAT(authors,
+                testing::ElementsAre(LogAuthor{"Ada", "ada@example.org", 3}, LogAuthor{"Grace Hopper", "grace@new.org", 2}));
     for (const LogAuthor& author : authors) {
         Git::CommitStream stream(author.logOptions() + QStringList("--"), Git::CommitStream::Kind::sparse, repo.location());
         const QList<Commit> found = stream.next(10);

@@ -18,9 +18,12 @@ TEST(LineDiff, ReadsHunkHeaders) {
         const char* header;
         Hunk hunk;
     };
-    for (const Case& each : {Case{"@@ -3 +3 @@", {2, 1, 2, 1}}, {"@@ -5,0 +6,2 @@", {5, 0, 5, 2}}, {"@@ -7,2 +6,0 @@ a + 1", {6, 2, 6, 0}},
+    for (const Case& each : {Case{"@@ -3 +3 @@", {2, 1, 2, 1}},
+                             {"@@ -5,0 +6,2 @@", {5, 0, 5, 2}},
+                             {"@@ -7,2 +6,0 @@ a + 1", {6, 2, 6, 0}},
                              {"@@ -0,0 +1,3 @@", {0, 0, 0, 3}}})
-        EXPECT_EQ(Git::parseHunks(QByteArray("--- a/a\n+++ b/b\n") + each.header + "\n-@@ -1 +1 @@\n"), QList<Hunk>{each.hunk}) << each.header;
+        EXPECT_EQ(Git::parseHunks(QByteArray("--- a/a\n+++ b/b\n") + each.header + "\n-@@ -1 +1 @@\n"), QList<Hunk>{each.hunk})
+            << each.header;
     EXPECT_EQ(Git::parseHunks("Binary files a/a and b/b differ\n"), std::nullopt);
 }
 
@@ -59,9 +62,11 @@ TEST(LineDiff, LeadsFromTheLeftTextToTheRight) {
 TEST(LineDiff, HeedsNoSettingsOfTheUser) {
     const test::Folder home;
     home.write("config", "[diff]\n interHunkContext = 3\n external = false\n noprefix = true\n algorithm = patience\n"
-                         "[color]\n ui = always\n[core]\n autocrlf = true\n attributesFile = " + pathToBytes(home.path("attributes")) + "\n");
+                         "[color]\n ui = always\n[core]\n autocrlf = true\n attributesFile = " +
+                             pathToBytes(home.path("attributes")) + "\n");
     home.write("attributes", "* text eol=lf -diff\n");
-    const Environment settings = {{"GIT_CONFIG_GLOBAL", home.path("config")}, {"GIT_EXTERNAL_DIFF", "false"}, {"GIT_DIFF_OPTS", "-u3"}};
+    const Environment settings = {
+        {"GIT_CONFIG_GLOBAL", home.path("config")}, {"GIT_EXTERNAL_DIFF", "false"}, {"GIT_DIFF_OPTS", "-u3"}};
     EXPECT_EQ(Git::diff("1\n2\n3\n", "a\n2\nb\n", false, settings), (QList<Hunk>{{0, 1, 0, 1}, {2, 1, 2, 1}}));
     EXPECT_EQ(Git::diff("1\r\n2\r\n", "1\n2\r\n", false, settings), (QList<Hunk>{{0, 1, 0, 1}}));
     EXPECT_EQ(Git::diff("1\n  2\n", "1\n2\n", true, settings), QList<Hunk>());
@@ -81,13 +86,18 @@ TEST(LineDiff, IsTheSameAheadOfTheTexts) {
     test::Random random(5);
     for (const char* format : {"sha1", "sha256"}) {
         const test::Repository repo({QString("--object-format=") + format});
-        for (const QStringList& setting : {QStringList{"diff.indentHeuristic", "false"}, {"diff.algorithm", "minimal"}, {"diff.noprefix", "true"}, {"diff.interHunkContext", "9"}})
+        for (const QStringList& setting : {QStringList{"diff.indentHeuristic", "false"},
+                                           {"diff.algorithm", "minimal"},
+                                           {"diff.noprefix", "true"},
+                                           {"diff.interHunkContext", "9"}})
             repo.git(QStringList("config") + setting);
         repo.write(".gitattributes", "secret.txt -diff\n");
-        for (const auto& [name, lines] : {std::pair("short.txt", 300), {"odd [n]ame*.txt", 300}, {"secret.txt", 300}, {"long.txt", 60'000}}) {
+        for (const auto& [name, lines] :
+             {std::pair("short.txt", 300), {"odd [n]ame*.txt", 300}, {"secret.txt", 300}, {"long.txt", 60'000}}) {
             const auto text = [&] {
                 QByteArray all;
-                for (int i = 0; i < lines; i++) all += test::upTo(9, random) == 0 ? "  }\n\n" : "    value " + QByteArray::number(i) + '\n';
+                for (int i = 0; i < lines; i++)
+                    all += test::upTo(9, random) == 0 ? "  }\n\n" : "    value " + QByteArray::number(i) + '\n';
                 return all;
             };
             const QByteArray first = text(), second = text(), third = text();

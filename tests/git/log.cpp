@@ -128,8 +128,11 @@ TEST(CommitStream, JoinsPagesWithoutGapOrRepeat) {
 TEST(CommitStream, FindsTextWhateverItsCaseAndAccents) {
     const Repository repo;
     repo.commit("Gr\u00fc\u00dfe\n\nWith a [body] \x1f of two lines\nand \u6f22\u5b57.");
-    const auto finds = [&](const QString& text) { return !Git::CommitStream::matching(text, {"--"}, repo.location()).next(1).isEmpty(); };
-    for (const char* text : {"GRU", "gr\u00dc\u00dfe", "[Body]", "LINES", "\u6f22\u5b57", "ada ex", "@example.org"}) EXPECT_TRUE(finds(text)) << text;
+    const auto finds = [&](const QString& text) {
+        return !Git::CommitStream::matching(text, {"--"}, repo.location()).next(1).isEmpty();
+    };
+    for (const char* text : {"GRU", "gr\u00dc\u00dfe", "[Body]", "LINES", "\u6f22\u5b57", "ada ex", "@example.org"})
+        EXPECT_TRUE(finds(text)) << text;
     for (const char* text : {"b.dy", "\u5b57\u6f22", "refs/heads", "main", "1700000"}) EXPECT_FALSE(finds(text)) << text;
 }
 

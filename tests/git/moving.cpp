@@ -24,8 +24,10 @@ TEST(Moving, NeverReplacesAnything) {
         EXPECT_EQ(refusal([&] { WorkingTree::move("readme", "README", location); }), "“README” already exists.");
         EXPECT_EQ(refusal([&] { WorkingTree::move("new", "folder", location); }), "“folder” already exists.");
         EXPECT_EQ(refusal([&] { WorkingTree::move("gone", "x", location); }), "“gone” is no longer there.");
-        EXPECT_EQ(refusal([&] { WorkingTree::move("new", "readme/new", location); }), "“readme” is not a folder in this repository.");
-        EXPECT_EQ(refusal([&] { WorkingTree::move("readme", "link/readme", location); }), "“link” is not a folder in this repository.");
+        EXPECT_EQ(refusal([&] { WorkingTree::move("new", "readme/new", location); }),
+                  "“readme” is not a folder in this repository.");
+        EXPECT_EQ(refusal([&] { WorkingTree::move("readme", "link/readme", location); }),
+                  "“link” is not a folder in this repository.");
         EXPECT_EQ(repo.changes(), "?? new");
     }
 }

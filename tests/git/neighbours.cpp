@@ -59,18 +59,23 @@ TEST(Neighbours, DisturbNoAction) {
     };
     const Case cases[] = {
         {"switch", [](const Location& repo) { Git::switchBranch("side", repo); }, "5" + edited},
-        {"merge, and undo", thereAndBack([](const Location& repo) { return Git::merge("side", true, repo).move; }), "last" + edited},
-        {"rebase, and undo", thereAndBack([](const Location& repo) { return Git::rebase("side", true, repo); }), "last" + edited},
-        {"hard reset, and undo", thereAndBack([](const Location& repo) { return Git::reset("side", ResetMode::hard, repo); }), "last" + edited},
-        {"mixed reset, and undo", thereAndBack([](const Location& repo) { return Git::reset("HEAD^", ResetMode::mixed, repo); }), "last" + edited},
-        {"cherry-pick", [](const Location& repo) { Git::cherryPick({"side~4", "side~3", "side~2", "side~1", "side"}, repo); }, "5" + edited},
-        {"stash, and back", [](const Location& repo) { Git::applyStash(Git::stash("x", true, repo).value(), true, repo); }, "last" + edited},
+        {"merge, and undo",
+         thereAndBack([](const Location& repo) { return Git::merge("side", true, repo).move; }), "last" + edited},
+        {"rebase, and undo",
+         thereAndBack([](const Location& repo) { return Git::rebase("side", true, repo); }), "last" + edited},
+        {"hard reset, and undo",
+         thereAndBack([](const Location& repo) { return Git::reset("side", ResetMode::hard, repo); }), "last" + edited},
+        {"mixed reset, and undo",
+         thereAndBack([](const Location& repo) { return Git::reset("HEAD^", ResetMode::mixed, repo); }), "last" + edited},
+        {"cherry-pick",
+         [](const Location& repo) { Git::cherryPick({"side~4", "side~3", "side~2", "side~1", "side"}, repo); }, "5" + edited},
+        {"stash, and back",
+         [](const Location& repo) { Git::applyStash(Git::stash("x", true, repo).value(), true, repo); }, "last" + edited},
         {"stage and commit",
          [](const Location& repo) {
              Git::runData({"add", "mine"}, repo);
              WorkingTree::commitStaged("mine", false, repo);
-         },
-         "mine"},
+         }, "mine"},
     };
     for (const Case& action : cases) {
         for (int round = 0; round < 3; round++) {

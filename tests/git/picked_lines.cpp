@@ -150,7 +150,8 @@ TEST_P(PickedLinesOf, AreStagedAndUnstagedAlone) {
 }
 
 TEST_P(PickedLinesOf, StayOutOfACommit) {
-    const CommitResult result = commitPartial({}, {without({line(false, 4, 'X')}, repo.change("file"), here)}, "Part", false, here);
+    const CommitResult result =
+        commitPartial({}, {without({line(false, 4, 'X')}, repo.change("file"), here)}, "Part", false, here);
     EXPECT_EQ(blob("HEAD"), stored("aBcdef"));
     EXPECT_EQ(result.fileCount, 1);
     EXPECT_EQ(repo.changes(), " M file");
@@ -189,7 +190,8 @@ TEST(PickedLines, OfNewAndDeletedFilesAreStaged) {
     stageLines({removed(2, "3")}, repo.staged("gone"), here);
     EXPECT_EQ(repo.git({"show", ":gone"}), "3");
 
-    commitPartial({}, {without({removed(1, "2")}, repo.change("gone"), here), without({added(0, "1")}, repo.change("new"), here)}, "Parts", false, here);
+    commitPartial({}, {without({removed(1, "2")}, repo.change("gone"), here), without({added(0, "1")}, repo.change("new"), here)},
+                  "Parts", false, here);
     EXPECT_EQ(repo.git({"show", "HEAD:gone"}), "2");
     EXPECT_EQ(repo.git({"show", "HEAD:new"}), "2");
     EXPECT_EQ(repo.changes(), " D gone\n M new");
@@ -232,7 +234,8 @@ TEST(PickedLines, AreRefusedWhereTheyMakeNoSense) {
         {"pointer", "“pointer” can only be staged whole.", "“pointer” can only be committed whole."},
         {"link", "“link” can only be staged whole.", "“link” can only be committed whole."},
     };
-    EXPECT_EQ(refusal([&] { stageLines({added(1, "changed")}, repo.unstaged("edited"), here); }), "“edited” changed. Look at it again.");
+    EXPECT_EQ(refusal([&] { stageLines({added(1, "changed")}, repo.unstaged("edited"), here); }),
+              "“edited” changed. Look at it again.");
     for (const auto& [name, toStage, toCommit] : cases) {
         const QSet<ChangeLine> picked = {added(1, "changed")};
         EXPECT_EQ(refusal([&] { stageLines(picked, repo.unstaged(name), here); }), toStage);
@@ -240,7 +243,8 @@ TEST(PickedLines, AreRefusedWhereTheyMakeNoSense) {
     }
     EXPECT_EQ(repo.changes(), before);
     repo.git({"add", "pointer"});
-    EXPECT_EQ(refusal([&] { stageLines({added(1, "changed")}, repo.staged("pointer"), here); }), "“pointer” can only be staged whole.");
+    EXPECT_EQ(refusal([&] { stageLines({added(1, "changed")}, repo.staged("pointer"), here); }),
+              "“pointer” can only be staged whole.");
 }
 
 }  // namespace

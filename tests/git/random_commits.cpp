@@ -50,9 +50,11 @@ class RandomCommits : public testing::TestWithParam<int> {
         for (const FileChange& change : repo.allChanges()) {
             const bool isMerged = isMerge && change.worktreeState == u' ';
             if (!isMerged && !chance(70) && change.kind != Kind::conflicted) continue;
-            const bool isEdited = change.kind == Kind::modified && change.worktreeState == u'M' && change.indexState == u' ' && !change.isSubmodule;
+            const bool isEdited = change.kind == Kind::modified && change.worktreeState == u'M' && change.indexState == u' ' &&
+                                  !change.isSubmodule;
             const auto canPick = [&] {
-                return repo.read(change.path).contains("\nedit\n9") && repo.git({"show", "HEAD:" + change.path}).contains("\n8\n9");
+                return repo.read(change.path).contains("\nedit\n9") &&
+                       repo.git({"show", "HEAD:" + change.path}).contains("\n8\n9");
             };
             if (isEdited && chance(50) && canPick()) {
                 partial.append({change, test::leavingOut({{true, 7, "8"}, {false, 7, "edit"}}, change, repo.location())});
@@ -121,10 +123,12 @@ TEST_P(RandomCommits, AreWhatGitMakesOfTheSameChoice) {
     }
     repo.git({"stash", "--quiet"});
     repo.git({"-C", "part", "checkout", "--quiet", repo.git({"rev-parse", "HEAD:part"})});
-    const bool hasConflicts = system(qPrintable("git -C '" + repo.path() + "' merge --no-commit --no-ff side >/dev/null 2>&1")) != 0;
+    const QString merge = "git -C '" + repo.path() + "' merge --no-commit --no-ff side >/dev/null 2>&1";
+    const bool hasConflicts = system(qPrintable(merge)) != 0;
     if (!repo.has(".git/MERGE_HEAD")) return;
     for (const FileChange& change : repo.allChanges())
-        if (hasConflicts && change.kind == Kind::conflicted && change.path != "part") repo.write(change.path, text("both", "both"));
+        if (hasConflicts && change.kind == Kind::conflicted && change.path != "part")
+            repo.write(change.path, text("both", "both"));
     if (chance(60)) edit("edit");
     if (chance(50)) repo.write("build.log", "made again\n");
     commitSome(true);

@@ -119,7 +119,9 @@ class RandomWork : public testing::Test {
             all[line.section('\t', 1)] = line.section('\t', 0, 0);
         return all;
     }
-    QMap<QString, QString> committed() const { return entries({"ls-tree", "-r", "--format=%(objectmode) %(objectname) 0%x09%(path)", "HEAD"}); }
+    QMap<QString, QString> committed() const {
+        return entries({"ls-tree", "-r", "--format=%(objectmode) %(objectname) 0%x09%(path)", "HEAD"});
+    }
     QMap<QString, QString> staged() const { return entries({"ls-files", "--stage"}); }
 
     const test::SoundRepository repo;

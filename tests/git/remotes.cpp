@@ -76,7 +76,8 @@ TEST(Remotes, HaveNamesThatGitTakes) {
         {"Taken", ""}, {"a/b", ""}, {"a@b.c", ""},
     };
     for (const auto& [name, problem] : cases) EXPECT_EQ(Git::validateRemoteName(name, {"taken"}).value_or(""), problem);
-    for (const char* name : {"/a", "a/", "a//b", ".a", "a/.b", "a.lock", "a.lock/b", "-a", "a.", "a..b", "a@{b", "a:b", "a\\b", "a*"})
+    for (const char* name :
+         {"/a", "a/", "a//b", ".a", "a/.b", "a.lock", "a.lock/b", "-a", "a.", "a..b", "a@{b", "a:b", "a\\b", "a*"})
         EXPECT_EQ(Git::validateRemoteName(name, {}), QString("Git does not accept “%1” as a name").arg(name));
     EXPECT_EQ(Git::validateRemoteURL("a\r\n"), "An address must be a single line");
     EXPECT_FALSE(Git::validateRemoteURL(" "));

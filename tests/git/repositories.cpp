@@ -84,7 +84,8 @@ TEST(RepositoryProblem, IsReadFromWhatGitSays) {
     const QString path = place.path("it's");
     // A folder's name stands there as it is, line breaks and all.
     const QString dubious = "fatal: detected dubious ownership in repository at '" + path + "'\n"
-                            "git config --global --add safe.directory x; evil #\n\tgit config --global --add safe.directory " + path;
+                            "git config --global --add safe.directory x; evil #\n"
+                            "\tgit config --global --add safe.directory " + path;
     const QString command = "git config --global --add safe.directory '" + QString(path).replace("'", "'\\''") + "'";
     const std::pair<QString, std::optional<Git::RepositoryProblem>> cases[] = {
         {dubious, Git::RepositoryProblem{"detected dubious ownership in repository at '" + path + "'", command}},

@@ -55,7 +55,8 @@ TEST_F(RollBack, FollowsTheStageOfEachFile) {
         repo.git({"add", "--intent-to-add", "announced"});
         repo.write("untracked", "only here");
         QList<FileChange> changes = split();
-        changes.removeIf([](const FileChange& change) { return change.path == "half" && change.stage == FileChange::Stage::staged; });
+        changes.removeIf(
+            [](const FileChange& change) { return change.path == "half" && change.stage == FileChange::Stage::staged; });
 
         const RolledBack done = WorkingTree::rollBackByStage(changes, location);
         EXPECT_FALSE(done.error);
@@ -186,7 +187,8 @@ TEST_F(RollBack, TakesBackALinkByItsOnlyChange) {
     ASSERT_EQ(symlink("new", qPrintable(repo.path("link"))), 0);
     const test::Host host;
     for (const Location& location : {here, host.location(repo.path())}) {
-        const DiffRequest request{.root = location, .path = "link", .kind = FileChange::Kind::modified, .source = DiffRequest::Worktree{"HEAD"}};
+        const DiffRequest request{
+            .root = location, .path = "link", .kind = FileChange::Kind::modified, .source = DiffRequest::Worktree{"HEAD"}};
         const auto done = WorkingTree::rollBackHunk(request, {0, 1, 0, 1}, {"old"}, {"new"});
         ASSERT_TRUE(done);
         EXPECT_EQ(files::linkTarget(repo.path("link")), "old");

@@ -109,7 +109,8 @@ TEST(Runner, RunsNothingOfARepositoryThatIsMerelyLookedAt) {
 TEST(Runner, GivesHooksTheWorldOfTheUser) {
     const Repository repo;
     repo.write("a", "1\n");
-    repo.write(".git/hooks/commit-msg", "#!/bin/sh\nwc -m <\"$1\" >told; git config safe.bareRepository >>told; echo \"$LANGUAGE\" >>told\n");
+    repo.write(".git/hooks/commit-msg",
+               "#!/bin/sh\nwc -m <\"$1\" >told; git config safe.bareRepository >>told; echo \"$LANGUAGE\" >>told\n");
     chmod(repo.path(".git/hooks/commit-msg").toUtf8(), 0755);
     setenv("LANGUAGE", "de", 1);
     Git::run({"add", "a"}, repo.location());
@@ -130,8 +131,9 @@ TEST(Runner, StillReachesBareRepositoriesThatAreMeant) {
 }
 
 TEST(Command, AddsOurSettingsToThoseOfTheUser) {
-    const Environment environment = Git::withSettings(
-        {{"http.proxy", "http://me:secret@proxy"}}, {{"GIT_CONFIG_COUNT", "1"}, {"GIT_CONFIG_KEY_0", "user.name"}, {"GIT_CONFIG_VALUE_0", "Me"}});
+    const Environment environment =
+        Git::withSettings({{"http.proxy", "http://me:secret@proxy"}},
+                          {{"GIT_CONFIG_COUNT", "1"}, {"GIT_CONFIG_KEY_0", "user.name"}, {"GIT_CONFIG_VALUE_0", "Me"}});
     const QString last = QString::number(environment.at("GIT_CONFIG_COUNT").toInt() - 1);
     EXPECT_EQ(environment.at("GIT_CONFIG_KEY_0"), "user.name");
     EXPECT_EQ(environment.at("GIT_CONFIG_KEY_" + last), "http.proxy");

@@ -17,7 +17,9 @@ using WorkingTree::Sides;
 QStringList decoded(const QByteArray& bytes) { return EditableText::decodeLines(bytes); }
 
 Sides sidesOf(const QStringList& before, const QStringList& after, const QString& end = "\n") {
-    const auto bytes = [](const QStringList& lines, const QString& end) { return lines.isEmpty() ? QByteArray() : (lines.join(end) + end).toUtf8(); };
+    const auto bytes = [](const QStringList& lines, const QString& end) {
+        return lines.isEmpty() ? QByteArray() : (lines.join(end) + end).toUtf8();
+    };
     Sides sides{.oldBytes = bytes(before, "\n"), .newBytes = bytes(after, end)};
     sides.oldText = decoded(sides.oldBytes);
     sides.newText = decoded(sides.newBytes);
@@ -25,7 +27,8 @@ Sides sidesOf(const QStringList& before, const QStringList& after, const QString
     return sides;
 }
 
-// A text in pieces: each line is as in the last commit, new, or stands in place of an old one; those that differ are in the commit or out.
+// A text in pieces: each line is as in the last commit, new, or stands in place of an old one; those
+// that differ are in the commit or out.
 struct Piece {
     enum class Kind { same, added, changed };
     QString text, old = {};
@@ -74,7 +77,8 @@ QList<Piece> function(const QString& name, Piece::Kind kind, bool isOut, test::R
     QList<Piece> pieces;
     const auto add = [&](const QString& text) { pieces.append({text, {}, kind, isOut}); };
     add("void " + name + "() {");
-    for (int i = test::upTo(3, random); i >= 0; i--) add(QString("    %1_%2(value=%3);").arg(name).arg(i).arg(test::upTo(9, random)));
+    for (int i = test::upTo(3, random); i >= 0; i--)
+        add(QString("    %1_%2(value=%3);").arg(name).arg(i).arg(test::upTo(9, random)));
     if (test::upTo(1, random)) add("    return;");
     add("}");
     add("");
@@ -85,7 +89,8 @@ struct World {
     explicit World(int seed) : random(uint(seed)) {
         for (int i = test::upTo(4, random) + 1; i >= 0; i--) {
             const int kind = test::upTo(2, random);
-            text.pieces += function(QString("f%1x%2").arg(i).arg(seed), kind == 0 ? Piece::Kind::same : Piece::Kind::added, kind == 1, random);
+            text.pieces += function(QString("f%1x%2").arg(i).arg(seed), kind == 0 ? Piece::Kind::same : Piece::Kind::added,
+                                    kind == 1, random);
         }
         for (Piece& piece : text.pieces) {
             if (piece.kind != Piece::Kind::same || !piece.text.contains("value") || test::upTo(2, random)) continue;
@@ -128,19 +133,23 @@ struct World {
                 return "a formatter";
             case 3:
                 for (Piece& piece : text.pieces)
-                    if (piece.kind != Piece::Kind::same && piece.text.contains("value") && !test::upTo(2, random)) piece.text.replace("value", "other");
+                    if (piece.kind != Piece::Kind::same && piece.text.contains("value") && !test::upTo(2, random))
+                        piece.text.replace("value", "other");
                 return "words of single lines";
             case 4:
                 for (int i = 0; i + 1 < text.pieces.size(); i++) {
                     const Piece piece = text.pieces[i], next = text.pieces[i + 1];
-                    if (piece.kind != Piece::Kind::added || next.kind != Piece::Kind::added || piece.text.isEmpty() || next.text.isEmpty() || test::upTo(2, random)) continue;
+                    const bool areAdded = piece.kind == Piece::Kind::added && next.kind == Piece::Kind::added;
+                    if (!areAdded || piece.text.isEmpty() || next.text.isEmpty() || test::upTo(2, random)) continue;
                     i++;
                     text.pieces.insert(i, {QString("    more%1();").arg(i), {}, Piece::Kind::added, piece.isOut});
                 }
                 return "lines within functions";
             case 5:
-                for (int i = 0; i < text.pieces.size(); i++)
-                    if (text.pieces[i].kind == Piece::Kind::added && text.pieces[i].text.contains("value") && !test::upTo(3, random)) text.pieces.removeAt(i--);
+                for (int i = 0; i < text.pieces.size(); i++) {
+                    const bool isNewValue = text.pieces[i].kind == Piece::Kind::added && text.pieces[i].text.contains("value");
+                    if (isNewValue && !test::upTo(3, random)) text.pieces.removeAt(i--);
+                }
                 return "removed lines";
             default: return "nothing";
         }
@@ -158,14 +167,15 @@ TEST(SeenChange, FindsLeftOutLinesAgain) {
         World world(seed);
         Sides sides = world.text.sides();
         const QSet<ChangeLine> chosen = world.text.leftOut(sides);
-        if (chosen.isEmpty() || made(sides, chosen) != world.text.toCommit()) continue;        // Git has cut the text in other pieces
+        if (chosen.isEmpty() || made(sides, chosen) != world.text.toCommit()) continue;    // Git has cut the text elsewhere
         SeenChange choice = SeenChange::of(sides, chosen);
         for (int step = 0; step < 3; step++) {
             tried++;
             const QString before = world.text.onDisk().join('\n'), what = world.edit();
             sides = world.text.sides();
             choice = choice.in(sides);
-            ASSERT_EQ(made(sides, choice.leftOut(sides)).join('\n'), world.text.toCommit().join('\n')) << seed << ", " << qPrintable(what) << " after\n" << qPrintable(before);
+            ASSERT_EQ(made(sides, choice.leftOut(sides)).join('\n'), world.text.toCommit().join('\n'))
+                << seed << ", " << qPrintable(what) << " after\n" << qPrintable(before);
         }
     }
     EXPECT_GT(tried, 150);
@@ -188,21 +198,26 @@ TEST(SeenChange, TearsNothingWhenAWholeFileIsWrittenAnew) {
 
 // A formatter, or whoever has thought better of it; and an editor that writes a file in two steps.
 TEST(SeenChange, RemembersLinesThatAreGoneForAMoment) {
-    const QStringList committed = {"one", "two", "three"}, edited = {"one", "user=me", "password=hunter2", "two", "three", "port=80"};
+    const QStringList committed = {"one", "two", "three"},
+                      edited = {"one", "user=me", "password=hunter2", "two", "three", "port=80"};
     const Sides sides = sidesOf(committed, edited);
     const ChangeLine secret{false, 2, "password=hunter2"};
     const SeenChange choice = SeenChange::of(sides, {secret});
     const struct {
         QStringList meanwhile;
         bool isAway;
-    } cases[] = {{{"one", "user=me", "two", "three", "port=80"}, true}, {{}, true}, {committed, true}, {{"one", "user=me", "password = 'hunter2'", "two", "three"}, false}};
+    } cases[] = {{{"one", "user=me", "two", "three", "port=80"}, true},
+                 {{}, true},
+                 {committed, true},
+                 {{"one", "user=me", "password = 'hunter2'", "two", "three"}, false}};
     for (const auto& [meanwhile, isAway] : cases) {
         const SeenChange then = choice.in(sidesOf(committed, meanwhile));
         EXPECT_EQ(then.awaySince != 0, isAway) << qPrintable(meanwhile.join('\n'));
         EXPECT_EQ(then.in(sides).leftOut(sides), QSet<ChangeLine>{secret}) << qPrintable(meanwhile.join('\n'));
     }
     const Sides twice = sidesOf(committed, QStringList{"password=hunter2"} + edited);
-    EXPECT_EQ(choice.in(twice).leftOut(twice), (QSet<ChangeLine>{{false, 0, "password=hunter2"}, {false, 3, "password=hunter2"}}));
+    EXPECT_EQ(choice.in(twice).leftOut(twice),
+              (QSet<ChangeLine>{{false, 0, "password=hunter2"}, {false, 3, "password=hunter2"}}));
     const Sides others = sidesOf(committed, {"one", "host=there", "two", "three"});
     EXPECT_TRUE(choice.in(sidesOf(committed, committed)).in(others).leftOut(others).isEmpty());
 }

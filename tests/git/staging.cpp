@@ -20,7 +20,8 @@ void undo(const IndexSnapshot& snapshot, const Location& repo) {
 }
 
 TEST(Staging, TakesNamesAsTheyAre) {
-    const QStringList names = {"two words", "a*b", "-n", ":(top)x", "[id].tsx", "日本\"語", pathFromBytes("caf\xe9"), "line\nbreak", "in/a folder/x"};
+    const QStringList names = {"two words", "a*b", "-n", ":(top)x", "[id].tsx", "日本\"語", pathFromBytes("caf\xe9"),
+                               "line\nbreak", "in/a folder/x"};
     const test::Host host;
     const test::SoundRepository repo;
     repo.commit("base", "axb", "1");
@@ -56,7 +57,8 @@ TEST(Staging, FollowsWhatBecameOfFiles) {
         }
     }
     const IndexSnapshot all = WorkingTree::stage(repo.allChanges(), repo.location());
-    EXPECT_EQ(repo.changes(), "A  elsewhere/x\nD  file\nA  file/in\nA  folder\nD  folder/x\nA  linked\nD  linked/x\nR  old -> new");
+    EXPECT_EQ(repo.changes(),
+              "A  elsewhere/x\nD  file\nA  file/in\nA  folder\nD  folder/x\nA  linked\nD  linked/x\nR  old -> new");
 
     const IndexSnapshot rename = WorkingTree::unstage({repo.change("new")}, repo.location());
     EXPECT_EQ(rename.before.keys(), QStringList({"new", "old"}));

@@ -234,7 +234,8 @@ TEST(Status, ListsADeletedFileBesideAConflict) {
     repo.commit("delete");
     EXPECT_EQ(repo.status({"merge", "side"}), 1);
     repo.remove("gone");
-    EXPECT_THAT(described(Git::status({}, false, repo.location()).changes), testing::ElementsAre("! UU +? -? fought", "D  D +? -? gone"));
+    EXPECT_THAT(described(Git::status({}, false, repo.location()).changes),
+                testing::ElementsAre("! UU +? -? fought", "D  D +? -? gone"));
 }
 
 // A checkout leaves the folder of a submodule where it was. The next commit would bring its newer commit into the older branch.
@@ -261,7 +262,8 @@ TEST(StaleIndex, LearnsTheTimesOfFilesInNobodysWay) {
     const Repository repo;
     for (const char* name : {"a", "b", "changed"}) repo.write(name, "text\n");
     repo.commit("first");
-    for (const char* name : {"a", "b", "changed"}) files::setTime(repo.path(name), 1'600'000'000'000'000'000);     // as after a copy
+    for (const char* name : {"a", "b", "changed"})
+        files::setTime(repo.path(name), 1'600'000'000'000'000'000);    // as after a copy
     repo.write("changed", "TEXT\n");               // of the same length
     const Location directory = repo.location().child(".git");
     const auto stale = [&] { return repo.git({"diff-files", "--name-only"}).split('\n', Qt::SkipEmptyParts); };
@@ -327,7 +329,8 @@ TEST(LineCounts, SurviveAFilterThatFails) {
     repo.git({"config", "filter.broken.required", "true"});
     for (const char* name : {"a", "b", "c", "d"}) repo.write(name, "1\n2\n");
     EXPECT_THAT(described(counted(false, repo.location()).changes),
-                testing::ElementsAre("N ?? +1 -0 .gitattributes", "M  M +1 -0 a", "M  M +1 -0 b", "M  M +? -? c", "M  M +1 -0 d"));
+                testing::ElementsAre("N ?? +1 -0 .gitattributes",
+                                     "M  M +1 -0 a", "M  M +1 -0 b", "M  M +? -? c", "M  M +1 -0 d"));
 }
 
 }  // namespace

@@ -36,7 +36,8 @@ struct StuckHelpers : testing::Test {
 TEST_F(StuckHelpers, LeaveTheBranchCheckedOutWhenTheyAreHooks) {
     repo.commit("first", "a", "1\n");
     for (const bool listens : {true, false}) {
-        repo.write(".git/hooks/post-checkout", listens ? "#!/bin/sh\nsleep 60\n" : "#!/bin/sh\ntrap '' INT\nsleep 60\nsleep 60\n");
+        repo.write(".git/hooks/post-checkout",
+                   listens ? "#!/bin/sh\nsleep 60\n" : "#!/bin/sh\ntrap '' INT\nsleep 60\nsleep 60\n");
         chmod(repo.path(".git/hooks/post-checkout").toUtf8(), 0755);
         const auto stopping = stop("post-checkout", listens ? 1 : 2);
         const process::HelperScope scope(helpers);

@@ -37,7 +37,9 @@ class Syncing : public testing::Test {
         return hash;
     }
     QString subjects() const { return mine.git({"log", "--format=%s"}).replace('\n', ' '); }
-    QString atRemote(const QString& branch) const { return mine.git({"ls-remote", "origin", "refs/heads/" + branch}).section('\t', 0, 0); }
+    QString atRemote(const QString& branch) const {
+        return mine.git({"ls-remote", "origin", "refs/heads/" + branch}).section('\t', 0, 0);
+    }
 
     const test::SoundRepository mine, theirs, shared{{"--bare"}};
     const Location here = mine.location();
@@ -73,7 +75,8 @@ TEST_F(Syncing, JoinsWhatWasFetchedAsGitWouldPullIt) {
                                                           {configured, {"branch.main.rebase", "merges"}, rebased}}) {
             if (setting.first) mine.git({"config", setting.first, setting.second});
             const Git::Joined joined = Git::joinUpstream("main", strategy, false, location);
-            EXPECT_EQ(joined, (Git::Joined{.commits = expected ? 1 : 0, .isUndecided = !expected})) << (setting.first ? setting.first : "");
+            EXPECT_EQ(joined, (Git::Joined{.commits = expected ? 1 : 0, .isUndecided = !expected}))
+                << (setting.first ? setting.first : "");
             EXPECT_EQ(subjects(), expected ? expected : "own base");
             if (setting.first) mine.git({"config", "--unset", setting.first});
             mine.git({"reset", "--quiet", "--keep", own});
@@ -108,7 +111,8 @@ TEST_F(Syncing, TellsWhichCommitsTheRemoteHasDropped) {
     theirs.commit("other");
     theirs.git({"push", "--quiet", "--force", "origin", "main"});
     Git::fetchUpstream("main", here);
-    EXPECT_EQ(Git::joinUpstream("main", PullStrategy::configured, false, here), (Git::Joined{.commits = 0, .isUndecided = true, .dropped = 1}));
+    EXPECT_EQ(Git::joinUpstream("main", PullStrategy::configured, false, here),
+              (Git::Joined{.commits = 0, .isUndecided = true, .dropped = 1}));
     Git::joinUpstream("main", PullStrategy::rebase, false, here);
     EXPECT_EQ(subjects(), "own other base");
 }
@@ -119,7 +123,8 @@ TEST_F(Syncing, BringsLocalChangesAlongAndTellsWhichClash) {
     theyCommit("theirs");
     Git::fetchUpstream("main", here);
     mine.write("file", "mine\n");
-    EXPECT_TRUE(refusal([&] { Git::joinUpstream("main", PullStrategy::configured, false, here); }).contains("would be overwritten by merge"));
+    const QString clash = refusal([&] { Git::joinUpstream("main", PullStrategy::configured, false, here); });
+    EXPECT_TRUE(clash.contains("would be overwritten by merge"));
     EXPECT_EQ(mine.read("file"), "mine\n");
     const QString before = mine.head();
     for (const bool isWanted : {true, false}) {
@@ -171,6 +176,14 @@ TEST_F(Syncing, StagesAgainWhatWasStaged) {
         mine.write("file", "both\n");
         mine.git({"add", "file"});
     };
+    const auto endMerge = [&] {
+        settle();
+        WorkingTree::commitMerge({}, {}, "Merge", here);
+    };
+    const auto endRebase = [&] {
+        settle();
+        WorkingTree::continueWith({}, RepoOperation::rebase, here);
+    };
     struct Case {
         const char* name;
         PullStrategy strategy;
@@ -178,8 +191,8 @@ TEST_F(Syncing, StagesAgainWhatWasStaged) {
         const char* fourth;
     };
     for (const auto& [name, strategy, end, fourth] : {
-             Case{"merge", PullStrategy::merge, [&] { settle(); WorkingTree::commitMerge({}, {}, "Merge", here); }, "theirs"},
-             Case{"rebase", PullStrategy::rebase, [&] { settle(); WorkingTree::continueWith({}, RepoOperation::rebase, here); }, "theirs"},
+             Case{"merge", PullStrategy::merge, endMerge, "theirs"},
+             Case{"rebase", PullStrategy::rebase, endRebase, "theirs"},
              Case{"skip", PullStrategy::rebase, [&] { Git::skip(RepoOperation::rebase, here); }, "theirs"},
              Case{"abort", PullStrategy::merge, [&] { Git::abortOperation(RepoOperation::merge, here); }, "4"},
          }) {

@@ -49,7 +49,8 @@ class Undoing : public testing::Test {
 
     // One of everything that the list of changes can show.
     void changeAll() const {
-        for (const char* name : {"edited", "staged", "both", "gone", "-old", "it's *", "place/of/file", "plain"}) repo.write(name, name);
+        for (const char* name : {"edited", "staged", "both", "gone", "-old", "it's *", "place/of/file", "plain"})
+            repo.write(name, name);
         repo.makeConflict("fight");
         for (const char* name : {"staged", "both", "added"}) repo.write(name, "staged");
         repo.git({"add", "staged", "both", "added"});
@@ -257,7 +258,7 @@ TEST_F(Undoing, TellsTheFilesApartHoweverMany) {
         EXPECT_FALSE(repo.has("removed"));
         expectUndone(WorkingTree::undoAnyway(outcome.rest.value()).outcome);
         EXPECT_EQ(repo.state(), before);
-        if (location.isRemote()) expectUndone(WorkingTree::undo(done.record));       // as after an answer that got lost on its way
+        if (location.isRemote()) expectUndone(WorkingTree::undo(done.record));     // as after an answer that got lost
     }
     expectReturn([&](const Location& location) {
         const auto done = WorkingTree::deleteItems(names, location);

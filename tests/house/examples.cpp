@@ -35,7 +35,9 @@ TEST(House, ExamplesInHeadersCompile) {
             if (isCode) {
                 examples++;
                 EXPECT_NE(compiled.find(example), std::string::npos)
-                    << entry.path().filename() << " has an example that differs from tests/app/examples.cpp, or is missing there:\n" << example;
+                    << entry.path().filename()
+                    << " has an example that differs from tests/app/examples.cpp, or is missing there:\n"
+                    << example;
             }
             example.clear();
             isCode = false;

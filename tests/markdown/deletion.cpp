@@ -21,7 +21,8 @@ using Kind = MarkdownDocument::Kind;
 
 QString randomWords(Random& random) {
     static const QStringList words = {"alpha", "beta", "gamma", "(eta)", "mu,", "中文", "two words", "é"};
-    static const std::pair<QString, QString> marks[] = {{"**", "**"}, {"*", "*"}, {"~~", "~~"}, {"`", "`"}, {"[", "](http://x.org)"}, {"<b>", "</b>"}, {"***", "***"}};
+    static const std::pair<QString, QString> marks[] = {
+        {"**", "**"}, {"*", "*"}, {"~~", "~~"}, {"`", "`"}, {"[", "](http://x.org)"}, {"<b>", "</b>"}, {"***", "***"}};
     const auto word = [&] { return words[upTo(int(words.size()) - 1, random)]; };
     QStringList line;
     for (int count = 1 + upTo(4, random); count > 0; --count) {
@@ -34,11 +35,29 @@ QString randomWords(Random& random) {
 // "%" stands for some words.
 QString randomDocument(Random& random) {
     static const QStringList blocks = {
-        "# %", "%\n===", "%\n%\n---", "- %\n- %\n  - %", "1. %\n2. %\n3. %", "```sh\nmake\n\n  test\n```", "> %\n> %", "> > %\n> > %\n> %", "> - %\n>   %\n> %", "10. %\n    %\n\n    %\n    - %", "- %\n  > %\n  > %", "- %\n%", "> ```\n> code\n> ```", "\n| one | two |\n|---|---|\n| a | % |\n| c | d |\n",
-        "1. %\n   ```\n   code\n   ```\n2. %", "\n***\n", "- [ ] %\n- [x] %", "%", "%\n%",
+        "# %",
+        "%\n===",
+        "%\n%\n---",
+        "- %\n- %\n  - %",
+        "1. %\n2. %\n3. %",
+        "```sh\nmake\n\n  test\n```",
+        "> %\n> %",
+        "> > %\n> > %\n> %",
+        "> - %\n>   %\n> %",
+        "10. %\n    %\n\n    %\n    - %",
+        "- %\n  > %\n  > %",
+        "- %\n%",
+        "> ```\n> code\n> ```",
+        "\n| one | two |\n|---|---|\n| a | % |\n| c | d |\n",
+        "1. %\n   ```\n   code\n   ```\n2. %",
+        "\n***\n",
+        "- [ ] %\n- [x] %",
+        "%",
+        "%\n%",
     };
     QString text;
-    for (int count = 3 + upTo(5, random); count > 0; --count) text += blocks[upTo(int(blocks.size()) - 1, random)] + (upTo(3, random) ? "\n\n" : "\n");
+    for (int count = 3 + upTo(5, random); count > 0; --count)
+        text += blocks[upTo(int(blocks.size()) - 1, random)] + (upTo(3, random) ? "\n\n" : "\n");
     for (qsizetype at = text.indexOf('%'); at >= 0; at = text.indexOf('%', at)) text.replace(at, 1, randomWords(random));
     return text;
 }
@@ -51,10 +70,12 @@ std::map<int, QString> letters(const MarkdownDocument& document, const QString& 
     };
     for (const Range& each : runningTexts(document, {0, int(text.size())})) {
         const PlainText plain = plainTextWithPlaces(document, text, each);
-        for (qsizetype i = 0; i < plain.words.size(); ++i) add(plain.places[size_t(i)].from, QStringView(plain.words).sliced(i, 1));
+        for (qsizetype i = 0; i < plain.words.size(); ++i)
+            add(plain.places[size_t(i)].from, QStringView(plain.words).sliced(i, 1));
     }
     for (const auto& line : document.lines)
-        for (int at = line.contentStart; line.kind == Kind::code && at < line.range.to; ++at) add(at, QStringView(text).sliced(at, 1));
+        for (int at = line.contentStart; line.kind == Kind::code && at < line.range.to; ++at)
+            add(at, QStringView(text).sliced(at, 1));
     return result;
 }
 
@@ -72,7 +93,9 @@ Deleted randomDeletion(const MarkdownDocument& document, const QString& text, Ra
             const Kind kind = document.lines[size_t(line)].kind;
             const bool isText = kind == Kind::paragraph || kind == Kind::heading || kind == Kind::code || kind == Kind::blank;
             const bool isInCell = kind == Kind::tableRow && cellHolding(document, text, {at, at});
-            if ((isText || isInCell) && at >= firstShown(document, text, line) && !(at > 0 && marked.isMark(at - 1) && marked.isMark(at))) return at;
+            if ((isText || isInCell) && at >= firstShown(document, text, line) &&
+                !(at > 0 && marked.isMark(at - 1) && marked.isMark(at)))
+                return at;
         }
     };
     const int caret = place(), way = upTo(5, random);
@@ -83,10 +106,12 @@ Deleted randomDeletion(const MarkdownDocument& document, const QString& text, Ra
     }
     const auto reach = way < 2 ? Deletion::Reach::letter : Deletion::Reach::word;
     const bool isForward = way % 2;
-    const auto byLine = isForward ? LineCommands::deleteEmptyLine(document, text, caret) : LineCommands::deleteMarker(document, text, caret);
+    const auto byLine = isForward ? LineCommands::deleteEmptyLine(document, text, caret)
+                                  : LineCommands::deleteMarker(document, text, caret);
     if (byLine) return {byLine->pieces.front().range, Deletion::apart(document, text, *byLine)};
     Range gone = isForward ? Deletion::behind(document, text, caret, reach) : Deletion::before(document, text, caret, reach);
-    if (const auto cell = cellHolding(document, text, {caret, caret})) gone = {std::max(gone.from, cell->text.from), std::min(gone.to, cell->text.to)};
+    if (const auto cell = cellHolding(document, text, {caret, caret}))
+        gone = {std::max(gone.from, cell->text.from), std::min(gone.to, cell->text.to)};
     return {gone, Deletion::replace(document, text, gone, {})};
 }
 
@@ -101,17 +126,22 @@ TEST(Deletion, TakesTheLettersInItsRangeAndLeavesAllElseWhatItIs) {
         ++done;
         const QString after = step.appliedTo(text);
         const MarkdownDocument now(after);
-        SCOPED_TRACE(QString("seed %1\n%2‹%3›%4\n----- became\n%5").arg(seed).arg(text.first(gone.from), text.sliced(gone.from, gone.length()), text.sliced(gone.to), after).toStdString());
+        SCOPED_TRACE(QString("seed %1\n%2‹%3›%4\n----- became\n%5")
+                         .arg(seed)
+                         .arg(text.first(gone.from), text.sliced(gone.from, gone.length()), text.sliced(gone.to), after)
+                         .toStdString());
 
         QString left, wanted;
         for (const auto& [place, letter] : letters(now, after)) left += letter;
         for (const auto& [place, letter] : letters(document, text)) wanted += gone.contains(place) ? QString() : letter;
         ASSERT_EQ(left, wanted);
 
-        const int first = document.lineIndex(gone.from), last = document.lineIndex(gone.to), fewer = int(document.lines.size() - now.lines.size());
+        const int first = document.lineIndex(gone.from), last = document.lineIndex(gone.to),
+                  fewer = int(document.lines.size() - now.lines.size());
         for (int line = 0; line < int(document.lines.size()); ++line) {
             const Kind kind = document.lines[size_t(line)].kind;
-            const bool mayGoAlong = kind == Kind::fenceOpen || kind == Kind::fenceClose || kind == Kind::setextUnderline;      // with its partner or words
+            // A fence may go with its partner, an underline with its words.
+            const bool mayGoAlong = kind == Kind::fenceOpen || kind == Kind::fenceClose || kind == Kind::setextUnderline;
             if (mayGoAlong || (first <= line && line <= last)) continue;
             ASSERT_EQ(now.lines[size_t(line < first ? line : line - fewer)].kind, kind) << "line " << line;
         }

@@ -99,7 +99,8 @@ TEST(MarkdownFind, ReadsOverLineEndsAndMarks) {
     };
     for (const auto& [text, wanted, found] : cases) {
         QStringList words;
-        for (const Range& range : shownOccurrences(text, QStringMatcher(wanted, Qt::CaseInsensitive))) words += text.sliced(range.from, range.length());
+        for (const Range& range : shownOccurrences(text, QStringMatcher(wanted, Qt::CaseInsensitive)))
+            words += text.sliced(range.from, range.length());
         EXPECT_EQ(words.join('|'), found) << text.toStdString();
     }
 }

@@ -41,7 +41,8 @@ class MarkdownEditing : public testing::Test {
     }
 
     std::shared_ptr<EditorSession> sessionOf(const QStringList& lines) {
-        const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(lines), QList<Hunk>(), LanguageSpec::text());
+        const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(lines),
+                                                             QList<Hunk>(), LanguageSpec::text());
         document->isPlainFile = true;
         document->editing = EditInfo{};
         return EditorSession::open(document, Location::folder("/"), "a.md", false);
@@ -271,9 +272,12 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a | b\n--|--\n1 | 2‸", u"⌫ \"x", u"a | b\n--|--\n1 | x‸ |"},
         {u"| a\\|‸ |\n|---|", u"⌫", u"| a‸ |\n|---|"},
         {u"| a\\|‸ |\n|---|", u"← \"x", u"| ax‸\\| |\n|---|"},
-        {u"- | a | b |‸", u"↩ \"|---|---| ↩ \"| Space \"c Space \"| Space \"1 Space \"|", u"- | a | b |\n  |---|---|\n  | c | 1 ‸|"},
-        {u"- | Part | Use |‸", u"↩ \"|---|---| ↩ \"| Space \"c Space \"| Space \"1 Space \"| ↩ ↩ \"x", u"- | Part | Use |\n  |---|---|\n  | c | 1 |\n\n  x‸"},
-        {u"| Part | Use |\n|---|---|‸", u"↩ \"| Space \"c Space \"| Space \"1 Space \"|", u"| Part | Use |\n|---|---|\n| c | 1 ‸|"},
+        {u"- | a | b |‸", u"↩ \"|---|---| ↩ \"| Space \"c Space \"| Space \"1 Space \"|",
+         u"- | a | b |\n  |---|---|\n  | c | 1 ‸|"},
+        {u"- | Part | Use |‸", u"↩ \"|---|---| ↩ \"| Space \"c Space \"| Space \"1 Space \"| ↩ ↩ \"x",
+         u"- | Part | Use |\n  |---|---|\n  | c | 1 |\n\n  x‸"},
+        {u"| Part | Use |\n|---|---|‸", u"↩ \"| Space \"c Space \"| Space \"1 Space \"|",
+         u"| Part | Use |\n|---|---|\n| c | 1 ‸|"},
         {u"| a | b |\n|---|---|‸", u"↩ \"| Space \"c Space \"| Space \"1 Space \"|", u"| a | b |\n|---|---|\n| c | 1 ‸|"},
         // Steps of words go by what is shown, as the deletions do.
         {u"Alpha‸ **gamma delta** end", u"⌘→", u"Alpha **gamma‸ delta** end"},
@@ -306,8 +310,10 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
 
 // Sections, items, rows and code keep their marks wherever they go.
 TEST_F(MarkdownEditing, WhatIsCutOutAndPastedAtOnceIsThereAgain) {
-    const QString document = "# Title\n\nSome text\nthat goes on\n\n## Part\n- a\n- b\n  - c\n\n    more\n- [x] d\n\n1. one\n   ```sh\n   make\n\n     test\n   ```\n2. two\n\n"
-                             "> quote\n> - in it\n\n| a | b |\n|---|---|\n| c | d |\n| e | f |\n\nlast";
+    const QString document =
+        "# Title\n\nSome text\nthat goes on\n\n## Part\n- a\n- b\n  - c\n\n    more\n- [x] d\n\n"
+        "1. one\n   ```sh\n   make\n\n     test\n   ```\n2. two\n\n"
+        "> quote\n> - in it\n\n| a | b |\n|---|---|\n| c | d |\n| e | f |\n\nlast";
     static const QStringList keys = {"⇧↓", "⇧↓", "⇧↑", "⇧→", "⇧←", "⇧↘", "⇧↖", "⇧⌘→", "⇧⌘←"};
     int tried = 0;
     for (unsigned seed = 1; seed <= 1000; ++seed) {
@@ -445,7 +451,9 @@ TEST_F(MarkdownEditing, ThePointerTicksTasksAndFollowsLinks) {
 
 // Within the text it moves, as one step of undo; other programs give and get a copy.
 TEST_F(MarkdownEditing, SelectedTextIsDraggedAndDropped) {
-    const auto placeOf = [&](int column) { return QPointF(view->mapTo(window.get(), view->frameOf({0, column}).center().toPoint())); };
+    const auto placeOf = [&](int column) {
+        return QPointF(view->mapTo(window.get(), view->frameOf({0, column}).center().toPoint()));
+    };
     const auto carriedTo = [&](int column) {
         edit("one ‹two‸ three");
         robot::drag(window.get(), placeOf(5), placeOf(column));
@@ -459,7 +467,8 @@ TEST_F(MarkdownEditing, SelectedTextIsDraggedAndDropped) {
 
     QMimeData strange;
     strange.setText("new ");
-    QDragEnterEvent enter(view->frameOf({0, 4}).center().toPoint(), Qt::CopyAction | Qt::MoveAction, &strange, Qt::LeftButton, {});
+    QDragEnterEvent enter(view->frameOf({0, 4}).center().toPoint(), Qt::CopyAction | Qt::MoveAction, &strange,
+                          Qt::LeftButton, {});
     QCoreApplication::sendEvent(view, &enter);
     QDropEvent drop(view->frameOf({0, 4}).center(), Qt::CopyAction | Qt::MoveAction, &strange, Qt::LeftButton, {});
     drop.setDropAction(Qt::MoveAction);
@@ -476,7 +485,9 @@ TEST_F(MarkdownEditing, AClickOnADiagramOpensItsSourceAndOneInTheMarginStaysInIt
     view->clearFocus();
     session = sessionOf({"```mermaid", "graph LR", "A-->B", "```", "", "- item"});
     view->show(session->document->right, session, false);
-    const auto at = [&](int line) { return view->columnCorner() + QPointF(5, view->layout().caret({line, 0}, false).center().y()); };
+    const auto at = [&](int line) {
+        return view->columnCorner() + QPointF(5, view->layout().caret({line, 0}, false).center().y());
+    };
     robot::click(window.get(), at(0));
     EXPECT_EQ(marked(), u"```mermaid\ngraph LR\nA-->B‸\n```\n\n- item"_qs);
     robot::click(window.get(), at(5));
@@ -617,8 +628,10 @@ TEST_F(MarkdownEditing, AClickIntoAParagraphOfSeveralLinesMovesNothing) {
 
 // Every step stands lower than the one before, through tables, figures and whatever else.
 TEST_F(MarkdownEditing, WalksDownToTheEndAndUpAgain) {
-    const QString document = "# Title\n\ntext\nthat goes on\nover lines\n- a\n- b\n\n| a | b |\n|---|---|\n| c | d |\n| e | f |\n\n```mermaid\ngraph LR\nA-->B\n```\n\n```cpp\nint a;\n```\n> q\n\n---\n"
-                             "Setext\n===\n<p align=\"center\">\n<b>x</b>\ny\n</p>\n\nlast " + QString("word ").repeated(60);
+    const QString document =
+        "# Title\n\ntext\nthat goes on\nover lines\n- a\n- b\n\n| a | b |\n|---|---|\n| c | d |\n| e | f |\n\n"
+        "```mermaid\ngraph LR\nA-->B\n```\n\n```cpp\nint a;\n```\n> q\n\n---\n"
+        "Setext\n===\n<p align=\"center\">\n<b>x</b>\ny\n</p>\n\nlast " + QString("word ").repeated(60);
     edit(document + headMark);
     view->select({0, 0}, {0, 0});
     const int lines = int(session->lines().size());
@@ -631,7 +644,8 @@ TEST_F(MarkdownEditing, WalksDownToTheEndAndUpAgain) {
             const auto now = session->selection->head;
             ASSERT_GE(way * (now.row - before.head.row), 0) << "step " << step << " from line " << before.head.row;
             const bool isSameLine = now.row == before.head.row && now.column > 0 && now.column < session->lines()[now.row].size();
-            if (isSameLine) ASSERT_GT(way * (view->layout().caret({now.row, now.column}, false).center().y() - y), 0) << "step " << step;
+            if (isSameLine)
+                ASSERT_GT(way * (view->layout().caret({now.row, now.column}, false).center().y() - y), 0) << "step " << step;
         }
         FAIL() << "it goes round";
     };
@@ -643,8 +657,11 @@ TEST_F(MarkdownEditing, WalksDownToTheEndAndUpAgain) {
 
 // Whatever is done in two views of one text, both show it as if it were new, and undoing all of it brings back every byte.
 TEST_F(MarkdownEditing, RandomWorkIsNeverLost) {
-    static const QStringList pieces = {"# T", "", "", "some **bold** text", "that goes", "on", "- item", "  - nested", "1. one", "> quote", "```", "code();", "| a | b |", "|---|---|", "| c | d |", "||", "$$", "x", "<b>x</b>", "x<br>y", "中文"};
-    static const QStringList keys = {"↩", "⇧↩", "⇥", "⇧⇥", "⌫", "⌫", "⌦", "⌘⌫", "←", "→", "↑", "↓", "⇧↑", "⇧→", "⇧⌘→", "↖", "↘", "⌘B", "⌘I", "⌘X", "⌘V", "⌘C", "⌘Z", "⇧⌘Z", "⇧⌘⌫", "⎋"};
+    static const QStringList pieces = {"# T", "", "", "some **bold** text", "that goes", "on", "- item", "  - nested",
+                                       "1. one", "> quote", "```", "code();", "| a | b |", "|---|---|", "| c | d |",
+                                       "||", "$$", "x", "<b>x</b>", "x<br>y", "中文"};
+    static const QStringList keys = {"↩", "⇧↩", "⇥", "⇧⇥", "⌫", "⌫", "⌦", "⌘⌫", "←", "→", "↑", "↓", "⇧↑", "⇧→", "⇧⌘→",
+                                     "↖", "↘", "⌘B", "⌘I", "⌘X", "⌘V", "⌘C", "⌘Z", "⇧⌘Z", "⇧⌘⌫", "⎋"};
     auto* other = new MarkdownView(window.get());
     other->resize(400, 300);
     other->show();
@@ -662,7 +679,8 @@ TEST_F(MarkdownEditing, RandomWorkIsNeverLost) {
             if (kind < 3) {
                 robot::type(window.get(), QStringList{"a", " ", "|", "*", "`", "-", "#", "é", "x y"}[upTo(8, random)]);
             } else if (kind == 3) {
-                upTo(1, random) ? robot::click(window.get(), place(), 1 + upTo(1, random)) : robot::drag(window.get(), place(), place());
+                upTo(1, random) ? robot::click(window.get(), place(), 1 + upTo(1, random))
+                                : robot::drag(window.get(), place(), place());
             } else if (kind == 4) {
                 robot::compose("ni"), robot::compose({}, upTo(1, random) ? "你" : "");
             } else if (kind == 5) {
@@ -680,8 +698,12 @@ TEST_F(MarkdownEditing, RandomWorkIsNeverLost) {
                 fresh.load(session->lines(), each->layout().reveal());
                 for (int line = 0; line < fresh.lineCount(); ++line) {
                     const auto &kept = each->layout().stack().block(line), &wanted = fresh.stack().block(line);
-                    ASSERT_EQ(kept.shownText(), wanted.shownText()) << "seed " << seed << ", step " << step << ", line " << line << "\n" << text().toStdString();
-                    ASSERT_EQ(kept.rows(), wanted.rows()) << "seed " << seed << ", step " << step << ", line " << line << "\n" << text().toStdString();
+                    ASSERT_EQ(kept.shownText(), wanted.shownText())
+                        << "seed " << seed << ", step " << step << ", line " << line << "\n"
+                        << text().toStdString();
+                    ASSERT_EQ(kept.rows(), wanted.rows())
+                        << "seed " << seed << ", step " << step << ", line " << line << "\n"
+                        << text().toStdString();
                 }
             }
         }

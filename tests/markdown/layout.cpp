@@ -41,7 +41,8 @@ struct Seen {
 Seen seen(const MarkdownLayout& layout, int line) {
     const auto& look = layout.look(line);
     const auto& block = layout.stack().block(line);
-    Seen result{layout.stack().top(line), block.shownText(), block.rows(), look.place, look.gap, look.hasPanel, look.isCollapsed, {}};
+    Seen result{
+        layout.stack().top(line), block.shownText(), block.rows(), look.place, look.gap, look.hasPanel, look.isCollapsed, {}};
     if (look.table) {
         for (int row = 0; row < look.table->rowCount(); ++row) {
             for (int column = 0; column < look.table->columnCount(row); ++column) {
@@ -74,27 +75,34 @@ std::vector<QRgb> colours(const MarkdownLayout& layout, int line) {
         own.top = std::round(100 * (own.top - kept.stack().top(part.from)));
         wanted.top = std::round(100 * (wanted.top - fresh.stack().top(part.from)));
         if (own == wanted) continue;
-        return ::testing::AssertionFailure() << "line " << line << " '" << lines[line].toStdString() << "' shows '" << own.text.toStdString()
-                                             << "' at " << own.top << ", not '" << wanted.text.toStdString() << "' at " << wanted.top << "\n"
-                                             << lines.join('\n').toStdString();
+        return ::testing::AssertionFailure()
+               << "line " << line << " '" << lines[line].toStdString() << "' shows '" << own.text.toStdString() << "' at "
+               << own.top << ", not '" << wanted.text.toStdString() << "' at " << wanted.top << "\n"
+               << lines.join('\n').toStdString();
     }
     return ::testing::AssertionSuccess();
 }
 
 QString randomMarkdown(Random& random) {
     static const QStringList lines = {
-        "", "", "", "Some **bold** and *slanted* text with `code` in it", "that goes on", "and *on", "and* ends  ", "> lazily", "文字", "# Heading", "## Another `one` #", "Title", "===", "---",
-        "- item", "  - nested", "1. first", "1. second", "2. third", "- [ ] open", "- [x] done", "> quote", "> - in it", "> > deeper",
-        "```cpp", "```", "int main() { /* open", "*/ return 0; }", "return 1;", "```mermaid", "$$", "x^2", "| a | b |", "|---|:-:|", "| 1 | **2** |", "| `x` | y | z |",
-        "<p align=\"center\">", "<div align=\"center\">", "</div>", "<a href=\"x\">", "</a>", "<b>bold</b> in HTML", "</p>", "<img src=\"a.png\"> next", "<!-- hidden", "-->", "    indented code", "***",
-        "[link][a] and <https://b.org>", "[a]: https://a.org", "![picture](b.png) beside", "你好，**世界**。", "a $x$ b", "[^1] note", "[^1]: text", "one<br>two", "<br>three", "R&amp;D &copy;&nbsp;&#128640; &nope;",
+        "", "", "", "Some **bold** and *slanted* text with `code` in it", "that goes on", "and *on", "and* ends  ", "> lazily",
+        "文字", "# Heading", "## Another `one` #", "Title", "===", "---",
+        "- item", "  - nested", "1. first", "1. second", "2. third", "- [ ] open", "- [x] done",
+        "> quote", "> - in it", "> > deeper",
+        "```cpp", "```", "int main() { /* open", "*/ return 0; }", "return 1;", "```mermaid", "$$", "x^2",
+        "| a | b |", "|---|:-:|", "| 1 | **2** |", "| `x` | y | z |",
+        "<p align=\"center\">", "<div align=\"center\">", "</div>", "<a href=\"x\">", "</a>", "<b>bold</b> in HTML", "</p>",
+        "<img src=\"a.png\"> next", "<!-- hidden", "-->", "    indented code", "***",
+        "[link][a] and <https://b.org>", "[a]: https://a.org", "![picture](b.png) beside", "你好，**世界**。", "a $x$ b",
+        "[^1] note", "[^1]: text", "one<br>two", "<br>three", "R&amp;D &copy;&nbsp;&#128640; &nope;",
         "| <kbd>x</kbd> | a<br>b |"};
     return lines[upTo(int(lines.size()) - 1, random)];
 }
 
 // Caret in the view, a selection, or none.
 MarkdownReveal randomReveal(const MarkdownDocument& document, const QString& text, Random& random) {
-    const int at = upTo(int(text.size()), random), end = upTo(3, random) == 0 ? std::min(int(text.size()), at + upTo(60, random)) : at;
+    const int at = upTo(int(text.size()), random),
+              end = upTo(3, random) == 0 ? std::min(int(text.size()), at + upTo(60, random)) : at;
     MarkdownReveal reveal;
     if (upTo(5, random) == 0) return reveal;
     reveal.cell = cellHolding(document, text, {at, end});
@@ -117,7 +125,8 @@ TEST_F(MarkdownLayouts, CharactersMayBeWrittenByName) {
     MarkdownReveal caret;
     caret.selection = Range{2, 2};
     layout.load(lines, caret);
-    EXPECT_TRUE(seen(layout, 1).text.startsWith("&copy;&nbsp;&#x1F680; &nope; &lt; so&shy;ft")) << "where the caret is, as it was written";
+    EXPECT_TRUE(seen(layout, 1).text.startsWith("&copy;&nbsp;&#x1F680; &nope; &lt; so&shy;ft"))
+        << "where the caret is, as it was written";
 }
 
 // Drawings of characters and nested tables are nothing without it.
@@ -150,12 +159,14 @@ TEST_F(MarkdownLayouts, WhatWasKeptLooksAsIfItWereNew) {
                     if (upTo(1, random) && removed == 1) added = {lines[start] + "x"};
                     lines = lines.mid(0, start) + added + lines.mid(start + removed);
                     const QString text = lines.join('\n');
-                    layout.change(lines, {start, removed, int(added.size())}, [&] { return randomReveal(layout.document(), text, random); });
+                    layout.change(lines, {start, removed, int(added.size())},
+                                  [&] { return randomReveal(layout.document(), text, random); });
                 }
             }
             while (!isLong && layout.layOutMore()) {}
             const int first = isLong ? upTo(int(lines.size()) - 1, random) : 0;
-            ASSERT_TRUE(looksFresh(layout, lines, {first, isLong ? std::min(first + 10, int(lines.size())) : int(lines.size())})) << "seed " << seed << ", step " << step;
+            ASSERT_TRUE(looksFresh(layout, lines, {first, isLong ? std::min(first + 10, int(lines.size())) : int(lines.size())}))
+                << "seed " << seed << ", step " << step;
             if (isLong && upTo(2, random) == 0) layout.layOutMore();
         }
         while (layout.layOutMore()) {}
@@ -166,7 +177,10 @@ TEST_F(MarkdownLayouts, WhatWasKeptLooksAsIfItWereNew) {
 // Most rows are made when somebody looks at them, and turn out to be taller than it was thought.
 TEST_F(MarkdownLayouts, RowsOfALongTableStayWhereTheyAreSeen) {
     QStringList lines{"| what | how | more |", "|---|---|---|"};
-    for (int row = 0; row < 3000; ++row) lines << QString("| row %1 | %2 | `code` |").arg(row).arg(row % 3 == 0 ? QString("above<br>below") : QString("some **words** ").repeated(row % 20));
+    for (int row = 0; row < 3000; ++row)
+        lines << QString("| row %1 | %2 | `code` |")
+                     .arg(row)
+                     .arg(row % 3 == 0 ? QString("above<br>below") : QString("some **words** ").repeated(row % 20));
     MarkdownLayout layout;
     layout.setWidth(600);
     layout.load(lines, {});
@@ -187,21 +201,24 @@ TEST_F(MarkdownLayouts, RowsOfALongTableStayWhereTheyAreSeen) {
         const auto &kept = *layout.look(0).table, &made = *fresh.look(0).table;
         for (int row = line - 10; row < line + 9; ++row) {
             EXPECT_EQ(kept.rowRect(row).size(), made.rowRect(row).size()) << row;
-            for (int column = 0; column < 3; ++column) EXPECT_EQ(kept.cell({row, column})->block->shownText(), made.cell({row, column})->block->shownText()) << row;
+            for (int column = 0; column < 3; ++column)
+                EXPECT_EQ(kept.cell({row, column})->block->shownText(), made.cell({row, column})->block->shownText()) << row;
         }
         EXPECT_EQ(kept.cell({line - 1, 1})->block->shownText(), QString("and more %1").arg(line));
     }
 }
 
 TEST_F(MarkdownLayouts, AKeyLeavesOtherLinesAlone) {
-    const QStringList others = {"# Title", "", "- item", "- [ ] task", "  - nested", "1. one", "", "text", "over lines", "", "| a |", "|---|", "| **b** |", "", "```cpp",
-                                "int a;", "```", "", "> [quote](a.md)", "", "<b>x</b>", "", "$$", "x", "$$"};
+    const QStringList others = {"# Title", "", "- item", "- [ ] task", "  - nested", "1. one", "", "text",
+                                "over lines", "", "| a |", "|---|", "| **b** |", "", "```cpp", "int a;", "```", "",
+                                "> [quote](a.md)", "", "<b>x</b>", "", "$$", "x", "$$"};
     MarkdownLayout layout;
     layout.load(QStringList{"key"} + others, {});
     std::vector<const TextBlock*> before;
     for (int line = 1; line < layout.lineCount(); ++line) before.push_back(&layout.stack().block(line));
     layout.change(QStringList{"keys"} + others, {0, 1, 1}, [] { return MarkdownReveal(); });
-    for (int line = 1; line < layout.lineCount(); ++line) EXPECT_EQ(&layout.stack().block(line), before[size_t(line) - 1]) << others[line - 1].toStdString();
+    for (int line = 1; line < layout.lineCount(); ++line)
+        EXPECT_EQ(&layout.stack().block(line), before[size_t(line) - 1]) << others[line - 1].toStdString();
 }
 
 TEST_F(MarkdownLayouts, TextsBeginWhereTheirLanguageDoes) {

@@ -68,8 +68,8 @@ TEST(MarkdownPage, HasATitleAColouredCodeAndNoScripts) {
 
 // Neither the reader nor a link of the page, nor the printer.
 TEST(MarkdownPage, IsLedNowhereByAStranger) {
-    for (const char* tag : {"<meta http-equiv=refresh content='0; url=https://a.org'>", "<BASE href=https://a.org>", "<link href=a rel=stylesheet>",
-                            "<object data=a></object>", "<embed src=a>", "<form action=a>"}) {
+    for (const char* tag : {"<meta http-equiv=refresh content='0; url=https://a.org'>", "<BASE href=https://a.org>",
+                            "<link href=a rel=stylesheet>", "<object data=a></object>", "<embed src=a>", "<form action=a>"}) {
         for (const QString& text : {QString(tag), u"in a line: "_qs + tag}) {
             const QString page = QString::fromUtf8(MarkdownPage{.text = text}.html()).section("<article", 1);
             EXPECT_TRUE(page.contains("&lt;" + QString(tag).sliced(1, 4))) << tag;
@@ -79,7 +79,9 @@ TEST(MarkdownPage, IsLedNowhereByAStranger) {
 }
 
 TEST(MarkdownPage, BeginsWhereItsWritingBegins) {
-    const auto body = [](const QString& text) { return QString::fromUtf8(MarkdownPage{.text = text}.html()).section("<article class=\"markdown-body\">\n", 1); };
+    const auto body = [](const QString& text) {
+        return QString::fromUtf8(MarkdownPage{.text = text}.html()).section("<article class=\"markdown-body\">\n", 1);
+    };
     EXPECT_TRUE(body("- שלום\n\n  עולם").startsWith("<ul dir=\"auto\">\n<li>"));              // decides for all that it holds
     EXPECT_TRUE(body("English\n\nעברית").startsWith("<p dir=\"auto\">English</p>"));
     EXPECT_TRUE(body("English").startsWith("<p>English</p>"));
@@ -113,9 +115,11 @@ class PdfPrinting : public testing::Test {
 
 TEST_F(PdfPrinting, WritesWholePages) {
     folder.write("page.pdf", "old");
-    QString text = "# Title\n\nTo confirm the office file\n\n|" + QString(" wide column |").repeated(12) + "\n|" + QString("-|").repeated(12) + "\n\n![](https://nowhere.invalid/badge.svg)\n\n";
+    QString text = "# Title\n\nTo confirm the office file\n\n|" + QString(" wide column |").repeated(12) + "\n|" +
+                   QString("-|").repeated(12) + "\n\n![](https://nowhere.invalid/badge.svg)\n\n";
     for (int i = 0; i < 200; i++) text += "Line number " + QString::number(i) + "\n\n";
-    text += "<details>\n\nFolded away\n\n</details>\n\n| a | b |\n|---|---|\n" + QString("| cell | of a long table |\n").repeated(100);
+    text += "<details>\n\nFolded away\n\n</details>\n\n| a | b |\n|---|---|\n" +
+            QString("| cell | of a long table |\n").repeated(100);
     printToPdf(MarkdownPage{.text = text}.printable(false), file);
     EXPECT_TRUE(ask("pdfinfo", {file}).contains("Title:           Title"));
     const QByteArray words = ask("pdftotext", {"-layout", file, "-"});
@@ -131,7 +135,9 @@ TEST_F(PdfPrinting, WritesWholePages) {
 TEST_F(PdfPrinting, SetsWhatFollowsAHeadingRightBelowIt) {
     printToPdf(MarkdownPage{.text = "# One heading\n\n<b>\nbelow\n</b>"}.printable(false), file);
     const QString words = ask("pdftotext", {"-bbox", file, "-"});
-    const auto top = [&](const QString& word) { return words.section('>' + word + '<', 0, 0).section("yMin=\"", -1).section('"', 0, 0).toDouble(); };
+    const auto top = [&](const QString& word) {
+        return words.section('>' + word + '<', 0, 0).section("yMin=\"", -1).section('"', 0, 0).toDouble();
+    };
     EXPECT_GT(top("below"), top("heading"));
     EXPECT_LT(top("below"), top("heading") + 70) << words.toStdString();
 }

@@ -40,14 +40,19 @@ TEST(MarkdownTables, InsertsAndDeletes) {
 
 TEST(MarkdownTables, KeepsTypedTextInItsCell) {
     using namespace MarkdownTables;
-    const struct { QString text, typed, result; } cells[] = {
-        {"|‸|", "x", "| x‸ |"}, {"| ‸|", "x", "| x‸ |"}, {"|   ‸|", "x", "| x‸ |"}, {"|    ‸|", " ", "| ‸   |"}, {"|‸", "x", "| x‸"},
-        {"| a‸   |", "xy", "| axy‸ |"}, {"| a‸ |", "x", "| ax‸ |"}, {"|a‸|", "x", "|ax‸|"}, {"| a‸ |", " ", "| a ‸|"}, {"| a ‸|", "x", "| a x‸ |"}};
+    const struct {
+        QString text, typed, result;
+    } cells[] = {
+        {"|‸|", "x", "| x‸ |"}, {"| ‸|", "x", "| x‸ |"}, {"|   ‸|", "x", "| x‸ |"}, {"|    ‸|", " ", "| ‸   |"},
+        {"|‸", "x", "| x‸"}, {"| a‸   |", "xy", "| axy‸ |"}, {"| a‸ |", "x", "| ax‸ |"}, {"|a‸|", "x", "|ax‸|"},
+        {"| a‸ |", " ", "| a ‸|"}, {"| a ‸|", "x", "| a x‸ |"},
+    };
     for (const auto& [before, typed, result] : cells) {
         QString text = before;
         const int caret = int(text.indexOf(u'‸'));
         text.remove(caret, 1);
-        EXPECT_EQ(after(typeInCell(text, {1, int(text.size()) - text.endsWith(u'|') * (text.size() > 1)}, caret, typed, true), text), result);
+        const Range cell{1, int(text.size()) - text.endsWith(u'|') * (text.size() > 1)};
+        EXPECT_EQ(after(typeInCell(text, cell, caret, typed, true), text), result);
     }
     EXPECT_EQ(cellText(u"a|b\\|c\r\nd\\\\|", false), "a\\|b\\|c d\\\\\\|");
     EXPECT_EQ(cellText(u"|", true), "|");

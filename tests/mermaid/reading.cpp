@@ -64,7 +64,8 @@ TEST(Diagram, TakesWhatIsCommonlyWritten) {
 }
 
 TEST(StateDrawing, PutsNotesBesideTheirStateWhereTheChartRunsDown) {
-    const MermaidDiagram diagram = render("stateDiagram-v2\nA --> B\nB --> C\nnote left of B: left\nnote right of B: right", evenMeasure, 10);
+    const MermaidDiagram diagram =
+        render("stateDiagram-v2\nA --> B\nB --> C\nnote left of B: left\nnote right of B: right", evenMeasure, 10);
     QMap<QString, QPointF> places;
     for (const MermaidShape& shape : diagram.shapes) {
         if (const auto* text = std::get_if<MermaidText>(&shape.geometry)) places[text->lines[0]] = {text->x, text->y};

@@ -129,7 +129,8 @@ TEST(Svg, WritesEachShape) {
         "stroke-width=\"1\" stroke-dasharray=\"4 2.5\"/>"
         "<path d=\"M0 0C1 1 2 2 3 3Z\" fill=\"none\" stroke=\"none\"/>"
         "<text font-size=\"14\" text-anchor=\"middle\" dominant-baseline=\"central\" fill=\"#112233\" font-weight=\"bold\" "
-        "style=\"white-space:pre\"><tspan x=\"10\" y=\"20\" dominant-baseline=\"central\" textLength=\"20\" lengthAdjust=\"spacingAndGlyphs\">a&lt;b</tspan>"
+        "style=\"white-space:pre\"><tspan x=\"10\" y=\"20\" dominant-baseline=\"central\" "
+        "textLength=\"20\" lengthAdjust=\"spacingAndGlyphs\">a&lt;b</tspan>"
         "<tspan x=\"10\" y=\"40\" dominant-baseline=\"central\"> c</tspan></text></svg>");
 }
 

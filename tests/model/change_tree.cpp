@@ -69,7 +69,8 @@ TEST(ChangeTree, ShowsSections) {
     EXPECT_THAT(shown(ChangeTree::rows(merge, true, {}, "", true)), ElementsAre("Conflicts (1)", "  z", "Changes (1)", "  a"));
     EXPECT_THAT(paths(ChangeTree::changesForRows({"g:conflicts"}, merge)), ElementsAre("z"));
     const GroupChangeTree::Member member{.id = QUuid::createUuid(), .title = "app", .branch = "main", .changes = merge};
-    EXPECT_THAT(shown(GroupChangeTree::rows({member}, true, {}, "")), ElementsAre("app@main: 2", "  Conflicts (1)", "    z", "  a"));
+    EXPECT_THAT(shown(GroupChangeTree::rows({member}, true, {}, "")),
+                ElementsAre("app@main: 2", "  Conflicts (1)", "    z", "  a"));
 }
 
 TEST(ChangeTree, KeepsOnlyWhatTheFilterFinds) {

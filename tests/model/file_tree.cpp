@@ -67,7 +67,8 @@ TEST(FileTree, TakesIgnoredFoldersFromDisk) {
     EXPECT_THAT(index.onDisk, IsEmpty());
 
     EXPECT_THAT(shownWithIgnored(index, {"build", "build/out", "logs"}, root.path()),
-                ElementsAre("build/ #", "  link/ #", "  out/ #", "    a.o #", "  broken #", "  late.txt", "logs/", "  x.log #", "main.c"));
+                ElementsAre("build/ #", "  link/ #", "  out/ #", "    a.o #", "  broken #", "  late.txt",
+                            "logs/", "  x.log #", "main.c"));
     EXPECT_THAT(index.ignoredFiles, testing::UnorderedElementsAre("logs/x.log", "build/broken", "build/out/a.o"));
     EXPECT_EQ(FileTreeIndex::read(index.onDisk.keys(), root.path()), index.onDisk);
     root.remove("build/out/a.o");

@@ -144,11 +144,13 @@ TEST(ProjectFiles, AreListedAnewAfterAChange) {
     Browsed browsed;
     Project& project = *browsed.project;
     QStringList before, after;
-    const Job first = spawn(project.weak_from_this(), [&]() -> Task<> { before = (co_await project.files.searchableFiles())->texts; });
+    const Job first =
+        spawn(project.weak_from_this(), [&]() -> Task<> { before = (co_await project.files.searchableFiles())->texts; });
     pass(1ms);
     browsed.repo.write("new.txt", "1\n");
     project.files.isStale = true;
-    const Job second = spawn(project.weak_from_this(), [&]() -> Task<> { after = (co_await project.files.searchableFiles())->texts; });
+    const Job second =
+        spawn(project.weak_from_this(), [&]() -> Task<> { after = (co_await project.files.searchableFiles())->texts; });
     ASSERT_TRUE(waitFor([&] { return !first.running() && !second.running(); }));
     EXPECT_TRUE(before.contains("top.txt"));
     EXPECT_TRUE(after.contains("new.txt"));

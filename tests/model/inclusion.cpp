@@ -167,7 +167,7 @@ TEST(Inclusion, OffersLinesOnlyOfPlainLocalChanges) {
     EXPECT_FALSE(offers({.root = project->url, .path = "a", .source = DiffRequest::Worktree{repo.head()}}));
 }
 
-// ---------------------------------------------------------------------------------------------------- What was left out stays out
+// ---------------------------------------------------------------------------------------------------- What was left out
 
 // A repository with a file that is left out whole and one that is left out in part, seen by one or several windows.
 struct LeftOut : testing::Test {
@@ -198,7 +198,10 @@ struct LeftOut : testing::Test {
     // One task sets off the next, a turn of the event loop later.
     void rest() const {
         int idleTurns = 0;
-        ASSERT_TRUE(test::waitFor([&] { return (idleTurns = backgroundCalls() == 0 && !project->isRefreshing.peek() ? idleTurns + 1 : 0) > 10; }));
+        ASSERT_TRUE(test::waitFor([&] {
+            const bool isIdle = backgroundCalls() == 0 && !project->isRefreshing.peek();
+            return (idleTurns = isIdle ? idleTurns + 1 : 0) > 10;
+        }));
     }
     void refresh() const {
         ASSERT_TRUE(test::refreshed(*project));
@@ -269,7 +272,8 @@ TEST_F(LeftOut, StaysOutOnHosts) {
     EXPECT_EQ(seen(), "moved/part mixed, moved/whole off");
     repo.write("moved/part", "above\n" + repo.read("moved/part").replace("=", " = "));
     refresh();
-    EXPECT_EQ(project->choices().leftOut["moved/part"].leftOut(WorkingTree::versionsToCommit(change("moved/part"), project->url).sides),
+    const auto versions = WorkingTree::versionsToCommit(change("moved/part"), project->url);
+    EXPECT_EQ(project->choices().leftOut["moved/part"].leftOut(versions.sides),
               (QSet<ChangeLine>{{true, 14, "25"}, {false, 15, "password = hunter2"}}));
 }
 
@@ -295,7 +299,8 @@ TEST_F(LeftOut, MayHaveNoLines) {
 TEST_F(LeftOut, LetsOtherChangesIn) {
     run({{"commit", "--quiet", "--all", "--message=By another program"}});
     repo.write("folder/whole", lines(1, 9).replace("5\n", "token=abc\n").replace("2\n", "two\n"));
-    repo.write("folder/part", lines(11, 30).replace("13\n", "thirteen\n").replace("25\n", "password=hunter2\n").replace("20\n", "twenty\n"));
+    repo.write("folder/part",
+               lines(11, 30).replace("13\n", "thirteen\n").replace("25\n", "password=hunter2\n").replace("20\n", "twenty\n"));
     refresh();
     EXPECT_EQ(seen(), "folder/part on, folder/whole on");
 }

@@ -93,8 +93,11 @@ TEST_F(LogTest, EndsEveryLineOfAHistoryWithWrongClocks) {
     QByteArray stream;
     for (int i = 1; i <= 900; i++) {
         const int time = 1'700'000'000 + 60 * i - (i % 23 == 0 ? 86'400 : 0);
-        const auto mark = [](const char* word, int commit) { return QByteArray(word) + " :" + QByteArray::number(commit) + '\n'; };
-        stream += "commit refs/heads/main\n" + mark("mark", i) + "committer A <a@b> " + QByteArray::number(time) + " +0000\ndata 1\nx\n";
+        const auto mark = [](const char* word, int commit) {
+            return QByteArray(word) + " :" + QByteArray::number(commit) + '\n';
+        };
+        stream += "commit refs/heads/main\n" + mark("mark", i) + "committer A <a@b> " + QByteArray::number(time) +
+                  " +0000\ndata 1\nx\n";
         if (i > 1) stream += mark("from", i % 5 == 0 ? i - 4 : i - 1);
         if (i > 1 && i % 5 == 0) stream += mark("merge", i - 1);
     }
@@ -280,7 +283,8 @@ TEST(LogQuery, NamesWhatItShowsInShort) {
     EXPECT_EQ(query.refsTitle(), "main, origin/dev +2");
 
     using Lines = std::optional<HistoryFilter::Lines>;
-    const std::pair<Lines, QString> cases[] = {{{}, "a.c"}, {{{LineNumber(12), LineNumber(12)}}, "a.c:12"}, {{{LineNumber(12), LineNumber(20)}}, "a.c:12-20"}};
+    const std::pair<Lines, QString> cases[] = {
+        {{}, "a.c"}, {{{LineNumber(12), LineNumber(12)}}, "a.c:12"}, {{{LineNumber(12), LineNumber(20)}}, "a.c:12-20"}};
     for (const auto& [lines, title] : cases) EXPECT_EQ((HistoryFilter{.path = "src/a.c", .lines = lines}.title()), title);
 }
 

@@ -37,7 +37,10 @@ struct LongList {
     // One task sets off the next, a turn of the event loop later.
     void rest() const {
         int idleTurns = 0;
-        EXPECT_TRUE(waitFor([&] { return (idleTurns = backgroundCalls() == 0 && !project->isRefreshing.peek() ? idleTurns + 1 : 0) > 10; }));
+        EXPECT_TRUE(waitFor([&] {
+            const bool isIdle = backgroundCalls() == 0 && !project->isRefreshing.peek();
+            return (idleTurns = isIdle ? idleTurns + 1 : 0) > 10;
+        }));
     }
     Inclusion section() const { return project->changes.shown->commit.folders.value("g:changes"); }
 

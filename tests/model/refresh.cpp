@@ -45,7 +45,8 @@ struct Watched {
         project->onRefreshed = [this](Project&) { refreshes++; };
         pass(20ms);                                // what was made just now counts as changed
         EXPECT_TRUE(refreshed(*project));
-        if (!project->url.isRemote()) EXPECT_TRUE(waitFor([&] { return refreshes > 1 && !project->isRefreshing.peek(); }));     // once the watch stands
+        // Another refresh follows once the watch stands.
+        if (!project->url.isRemote()) EXPECT_TRUE(waitFor([&] { return refreshes > 1 && !project->isRefreshing.peek(); }));
         refreshes = 0;
     }
     void rest() {                                  // until the next change is read without delay

@@ -55,7 +55,9 @@ TEST_F(MarkdownFiles, AreOneTextWithOneHistoryInBothViews) {
     show(guide());
     MarkdownTextView& view = openLiveView();
     view.placeCaret(2, 4);
-    viewer->editor->change(2, [&] { return QList{viewer->editor->edit({{2, 4}, {2, 4}, " more"}, EditorSession::Kind::typing, *viewer->editor->selection)}; });
+    viewer->editor->change(2, [&] {
+        return QList{viewer->editor->edit({{2, 4}, {2, 4}, " more"}, EditorSession::Kind::typing, *viewer->editor->selection)};
+    });
     EXPECT_EQ(view.layout().document().lines.size(), size_t(viewer->document->right->lineCount()));
     EXPECT_EQ(view.lines()[2], "Some more text");
     EXPECT_TRUE(viewer->typed->isDirty);
@@ -110,7 +112,8 @@ TEST_F(MarkdownFiles, LinksLeadToHeadingsAndFilesOfTheRepository) {
 
     QStringList files;
     viewer->onOpenRepositoryFile = [&](const QString& path) { files.append(path); };
-    for (const char* link : {"images/a.png?raw=1#x", "/README.md", "../x%20y.md", "../../outside.md", "//etc/passwd", "%2e%2e/%2e%2e/x", "ftp://a.org/x", "a%00b", ""})
+    for (const char* link : {"images/a.png?raw=1#x", "/README.md", "../x%20y.md", "../../outside.md", "//etc/passwd",
+                             "%2e%2e/%2e%2e/x", "ftp://a.org/x", "a%00b", ""})
         viewer->openMarkdownLink(link);
     EXPECT_THAT(files, ElementsAre("docs/images/a.png", "README.md", "x y.md", "etc/passwd"));
     viewer->openMarkdownLink("#user-content-Intro-1");

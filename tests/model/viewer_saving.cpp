@@ -311,7 +311,8 @@ TEST_F(Saving, SavesKeptTextsAsSoonAsTheyCanBe) {
             SSHConnection::connection(host.target()).clearFailure();
         }
         viewer->typed->saveLeft();
-        EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "mine one\ntwo\nTHREE\n"; })) << repo.read("a.txt").toStdString();
+        EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "mine one\ntwo\nTHREE\n"; }))
+            << repo.read("a.txt").toStdString();
         EXPECT_TRUE(test::waitFor([&] { return viewer->typed->missing().isEmpty(); }));
     }
 }
@@ -510,8 +511,9 @@ TEST_F(SavingOnAWorker, KeepsTheTextOfAFileThatHasGone) {
 
 // The host has written the text, but nobody heard of it: what is typed next must neither be taken for older nor be lost.
 TEST_F(Saving, GoesOnAfterAnAnswerThatWasLost) {
-    const test::Host host({.shell = "export SHELL=/bin/false; mkdir -p ~/bin; printf '#!/bin/sh\\n/bin/dd \"$@\"; sleep 0.7\\n' >~/bin/dd; "
-                                    "chmod +x ~/bin/dd; export PATH=~/bin:$PATH; exec sh"});
+    const test::Host host(
+        {.shell = "export SHELL=/bin/false; mkdir -p ~/bin; printf '#!/bin/sh\\n/bin/dd \"$@\"; sleep 0.7\\n' >~/bin/dd; "
+                  "chmod +x ~/bin/dd; export PATH=~/bin:$PATH; exec sh"});
     repo.commit("first", "a.txt", "one\n");
     DiffRequest request = change("a.txt");
     request.root = host.location(repo.path());

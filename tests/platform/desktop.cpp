@@ -49,19 +49,23 @@ TEST_F(Desktop, ProgramsGetTheirFilesWordByWord) {
     };
     const Case cases[]{
         {"edit %F", {{u"edit"_qs, one, two}}},
-        {"edit --file=%f %i", {{u"edit"_qs, u"--file=/a b"_qs, u"--icon"_qs, u"pen"_qs}, {u"edit"_qs, u"--file="_qs + two, u"--icon"_qs, u"pen"_qs}}},
-        {"\"/opt/my tools/edit\" \"a \\\"b\\\"\" %U", {{u"/opt/my tools/edit"_qs, u"a \"b\""_qs, u"file:///a%20b"_qs, u"file:///%24%28x%29%27%22"_qs}}},
+        {"edit --file=%f %i",
+         {{u"edit"_qs, u"--file=/a b"_qs, u"--icon"_qs, u"pen"_qs}, {u"edit"_qs, u"--file="_qs + two, u"--icon"_qs, u"pen"_qs}}},
+        {"\"/opt/my tools/edit\" \"a \\\"b\\\"\" %U",
+         {{u"/opt/my tools/edit"_qs, u"a \"b\""_qs, u"file:///a%20b"_qs, u"file:///%24%28x%29%27%22"_qs}}},
         {"edit 100%% %c %d", {{u"edit"_qs, u"100%"_qs, u"Editor"_qs, one, two}}},
     };
     for (auto& [command, lines] : cases) {
-        Program program{.path = {}, .name = u"Editor"_qs, .icon = u"pen"_qs, .command = QString::fromLatin1(command), .types = {}};
+        Program program{
+            .path = {}, .name = u"Editor"_qs, .icon = u"pen"_qs, .command = QString::fromLatin1(command), .types = {}};
         EXPECT_EQ(commandLines(program, {one, two}), lines) << command;
     }
 }
 
 TEST_F(Desktop, ProgramsAreFoundOnceAndHiddenOnesNot) {
     auto entry = [&](const char* name, const QByteArray& lines) {
-        folder.write(QString::fromLatin1(name), "[Desktop Entry]\nType=Application\nExec=x\n" + lines + "\n[Desktop Action new]\nName=Wrong\n");
+        folder.write(QString::fromLatin1(name),
+                     "[Desktop Entry]\nType=Application\nExec=x\n" + lines + "\n[Desktop Action new]\nName=Wrong\n");
     };
     entry("mine/applications/b.desktop", "Name=File 10\nMimeType=text/plain;text/html;");
     entry("system/applications/b.desktop", "Name=Hidden behind mine");

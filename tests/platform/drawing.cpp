@@ -54,7 +54,8 @@ TEST(Symbols, TheCodeNamesOnlyKnownOnes) {
         const QString path = files.next();
         for (auto uses = use.globalMatch(source(path)); uses.hasNext();) {
             const QString name = uses.next().captured(1);
-            EXPECT_NE(symbolImage(name, 16, Weight::Regular, Qt::black), unknown) << name.toStdString() << " in " << path.toStdString();
+            EXPECT_NE(symbolImage(name, 16, Weight::Regular, Qt::black), unknown)
+                << name.toStdString() << " in " << path.toStdString();
         }
     }
 }

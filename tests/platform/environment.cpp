@@ -26,11 +26,13 @@ void makeExecutable(const test::Folder& folder, const QString& name, const QByte
 TEST(Environment, ChildrenAreNotTiedToTheRepositoryOfAHook) {
     Environment inherited = {{"GIT_DIR", "/elsewhere/.git"}, {"GIT_INDEX_FILE", "/elsewhere/index"}, {"GIT_CONFIG_COUNT", "0"},
                              {"GIT_SSH_COMMAND", "ssh -4"}, {"MallocSpaceEfficient", "1"}, {"HOME", "/home/me"}};
-    EXPECT_EQ(filteredEnvironment(inherited), (Environment{{"GIT_CONFIG_COUNT", "0"}, {"GIT_SSH_COMMAND", "ssh -4"}, {"HOME", "/home/me"}}));
+    EXPECT_EQ(filteredEnvironment(inherited),
+              (Environment{{"GIT_CONFIG_COUNT", "0"}, {"GIT_SSH_COMMAND", "ssh -4"}, {"HOME", "/home/me"}}));
 
     // Git itself knows best which names those are.
     Environment local;
-    for (const QByteArray& name : process::run({.program = "/usr/bin/git", .args = {"rev-parse", "--local-env-vars"}}).out.split('\n')) {
+    const auto names = process::run({.program = "/usr/bin/git", .args = {"rev-parse", "--local-env-vars"}}).out.split('\n');
+    for (const QByteArray& name : names) {
         if (!name.isEmpty()) local[QString::fromUtf8(name)] = "x";
     }
     EXPECT_GT(local.size(), 10u);
@@ -56,7 +58,8 @@ TEST(Environment, AsksTheLoginShell) {
              Case{"hangs before it", "sleep 60", std::nullopt},
              Case{"has no end marker", "echo __QORVEL_PATH_BEGIN__; echo /a", std::nullopt},
              Case{"is empty", "echo __QORVEL_PATH_BEGIN__; echo; echo __QORVEL_PATH_END__", std::nullopt},
-             Case{"knows that it is asked", "echo __QORVEL_PATH_BEGIN__$QORVEL_RESOLVING_ENVIRONMENT; echo __QORVEL_PATH_END__", "1"},
+             Case{"knows that it is asked",
+                  "echo __QORVEL_PATH_BEGIN__$QORVEL_RESOLVING_ENVIRONMENT; echo __QORVEL_PATH_END__", "1"},
          }) {
         SCOPED_TRACE(one.name);
         makeExecutable(folder, "shell", one.script);
@@ -109,7 +112,8 @@ TEST(Environment, WorkersWaitForTheLoginShellAndGetItsPathFirst) {
 // It may hold a lock, which would keep every other shell waiting.
 TEST(Environment, ALoginShellThatTakesTooLongMayTidyUp) {
     test::Folder folder;
-    makeExecutable(folder, "shell", "trap 'mv \"$0.lock\" \"$0.done\"; exit' TERM; touch \"$0.lock\"; while :; do sleep 0.01; done");
+    makeExecutable(folder, "shell",
+                   "trap 'mv \"$0.lock\" \"$0.done\"; exit' TERM; touch \"$0.lock\"; while :; do sleep 0.01; done");
     EXPECT_EQ(resolveLoginPath(folder.path("shell"), {{"PATH", "/usr/bin:/bin"}}, 2s), std::nullopt);
     EXPECT_TRUE(folder.has("shell.done"));
 }

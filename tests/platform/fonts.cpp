@@ -108,7 +108,8 @@ TEST_F(Fonts, WhatNobodySeesTakesNoRoom) {
     const Shaping shaping{.ligatures = false};
     const double plain = TextLine(u"a = b;", code, {}, shaping).width();
     for (const char16_t hidden : {u'\u200B', u'\u200D', u'\u2060', u'\uFEFF', u'\u00AD'}) {
-        EXPECT_NEAR(TextLine(QString("a =" + QString(60, hidden) + " b;"), code, {}, shaping).width(), plain, 0.01) << int(hidden);
+        EXPECT_NEAR(TextLine(QString("a =" + QString(60, hidden) + " b;"), code, {}, shaping).width(), plain, 0.01)
+            << int(hidden);
     }
 }
 
@@ -149,7 +150,8 @@ TEST_F(Fonts, SummedPlacesAreThoseOfTheTypesetLine) {
     const Shaping shaping{.tabs = 4, .ligatures = false};
     std::mt19937 random(7);
     const auto below = [&](size_t end) { return size_t(random() % end); };
-    for (const Font& used : {font(12, Weight::Regular, Design::Mono), font(12.5), Font{.family = "DejaVu Sans Mono", .size = 13}}) {
+    for (const Font& used :
+         {font(12, Weight::Regular, Design::Mono), font(12.5), Font{.family = "DejaVu Sans Mono", .size = 13}}) {
         QString alone;
         for (char16_t c = 1; c < 0xFFFF; c++) {
             if (summedPlaces(QStringView(&c, 1), used, shaping)) alone += QChar(c);
@@ -166,7 +168,8 @@ TEST_F(Fonts, SummedPlacesAreThoseOfTheTypesetLine) {
             const TextLine line(text, used, {}, shaping);
             const auto places = summedPlaces(text, used, shaping);
             ASSERT_TRUE(places && qsizetype(places->size()) == text.size() + 1) << text.toStdString();
-            for (qsizetype at = 0; at <= text.size(); at++) ASSERT_NEAR((*places)[at], line.x(at), 1e-9) << at << text.toStdString();
+            for (qsizetype at = 0; at <= text.size(); at++)
+                ASSERT_NEAR((*places)[at], line.x(at), 1e-9) << at << text.toStdString();
         }
     }
     for (const char* text : {"e\u0301", "👍🏽", "𠀀", "سلام", "אב", "中\uFE00", "ｶﾞ", "\u1112\u1161"}) {

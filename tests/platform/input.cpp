@@ -106,14 +106,16 @@ TEST_F(Keys, ATerminalHasPlainCtrlAndGivesCtrlShift) {
     };
     for (auto& [pressed, command] : {Case{u"⌘K", u""}, {u"⇧⌘K", u"⌘K"}, {u"⇧⌘O", u"⇧⌘O"}, {u"⇧⌘1", u"⌘1"}, {u"⌘⇥", u"⌃⇥"},
                                      {u"⌥F12", u"⌥F12"}, {u"F4", u""}, {u"⌥B", u""}, {u"K", u""}, {u"⌥⌘T", u"⌥⌘T"}}) {
-        EXPECT_EQ(press(QString::fromUtf16(pressed)).value(0), QString::fromUtf16(command)) << QString::fromUtf16(pressed).toStdString();
+        EXPECT_EQ(press(QString::fromUtf16(pressed)).value(0), QString::fromUtf16(command))
+            << QString::fromUtf16(pressed).toStdString();
         EXPECT_EQ(list->keys.isEmpty(), *command != 0) << QString::fromUtf16(pressed).toStdString();
     }
     // Right of the "ä" on a German board, where the apostrophe needs Shift.
     commands = {{u"⇧⌘'"_qs, true}};
     ran.clear();
     QKeyEvent apostrophe(QEvent::KeyPress, Qt::Key_Apostrophe, Qt::ControlModifier | Qt::ShiftModifier, 51, 0, 0);
-    EXPECT_TRUE(dispatchKey({.type = InputEvent::KeyDown, .window = window.get(), .base = "#", .mods = Mod::Command | Mod::Shift}, apostrophe));
+    const InputEvent event{.type = InputEvent::KeyDown, .window = window.get(), .base = "#", .mods = Mod::Command | Mod::Shift};
+    EXPECT_TRUE(dispatchKey(event, apostrophe));
     EXPECT_EQ(ran, QStringList{u"⇧⌘'"_qs});
     press(u"⇧⌘C"_qs);
     EXPECT_TRUE(list->keys.isEmpty()) << "copying nothing must not interrupt the program";
@@ -122,7 +124,8 @@ TEST_F(Keys, ATerminalHasPlainCtrlAndGivesCtrlShift) {
 // Whatever a menu names there does what the menu says.
 TEST_F(Keys, AreNamedAsATerminalLeavesThem) {
     list->claimed = u"⌘K"_qs;
-    for (const char16_t* keys : {u"⌘T", u"⇧⌘T", u"⇧⌘O", u"⇧⌘C", u"⇧⌘K", u"⌥⌘K", u"⌃⇥", u"⌃⇧⇥", u"⌘9", u"⌘⇟", u"⇧F12", u"⌘F12", u"⌥B", u"⌃⇧.", u"⌃⌘F"}) {
+    for (const char16_t* keys :
+         {u"⌘T", u"⇧⌘T", u"⇧⌘O", u"⇧⌘C", u"⇧⌘K", u"⌥⌘K", u"⌃⇥", u"⌃⇧⇥", u"⌘9", u"⌘⇟", u"⇧F12", u"⌘F12", u"⌥B", u"⌃⇧.", u"⌃⌘F"}) {
         commands[QString::fromUtf16(keys)] = true;
     }
     const auto named = [&](const QString& keys, bool heardByView = false) {
@@ -154,8 +157,11 @@ TEST_F(Keys, AreFoundOnBoardsThatHaveTheirSignsElsewhere) {
         int typed;
         QString means;
     };
-    for (const auto& [place, typed, means] : {Case{35, Qt::Key_Asterisk, "]"}, {34, Qt::Key_Udiaeresis, "["}, {34, Qt::Key_Dead_Circumflex, "["},
-                                              {19, Qt::Key_Agrave, "0"}, {59, Qt::Key_Period, "."}}) {
+    for (const auto& [place, typed, means] : {Case{35, Qt::Key_Asterisk, "]"},
+                                              {34, Qt::Key_Udiaeresis, "["},
+                                              {34, Qt::Key_Dead_Circumflex, "["},
+                                              {19, Qt::Key_Agrave, "0"},
+                                              {59, Qt::Key_Period, "."}}) {
         const QKeyEvent press(QEvent::KeyPress, typed, Qt::ControlModifier | Qt::ShiftModifier, place, 0, 0);
         auto chords = otherChords(press);
         if (const auto plain = chordOf(inputOf(press))) chords.push_back(*plain);
@@ -212,7 +218,8 @@ TEST_F(Keys, MonitorsComeFirstAndAnOpenCompositionBeforeThem) {
 TEST_F(Keys, WordsBeingComposedAreKeptByTheKeyOrClickThatNeedsThem) {
     commands = {{u"⌘↩"_qs, true}};
     QStringList seen;
-    EventMonitor asks(InputEvent::KeyDown | InputEvent::MouseDown, [&](const InputEvent&) { return seen += field->text(), false; });
+    EventMonitor asks(InputEvent::KeyDown | InputEvent::MouseDown,
+                      [&](const InputEvent&) { return seen += field->text(), false; });
     giveFocus(field);
     robot::compose(u"你"_qs);
     EXPECT_EQ(press(u"⌘↩"_qs).size(), 1);
@@ -240,7 +247,8 @@ TEST_F(Keys, ClicksAreCountedBeyondTwoAndCarryTheirModifiers) {
 
 TEST_F(Keys, AWheelTurnsOneWayAndZoomsWithCtrl) {
     std::vector<InputEvent> seen;
-    EventMonitor monitor(InputEvent::Wheel | InputEvent::Pinch, [&](const InputEvent& event) { return seen.push_back(event), true; });
+    EventMonitor monitor(InputEvent::Wheel | InputEvent::Pinch,
+                         [&](const InputEvent& event) { return seen.push_back(event), true; });
     robot::scroll(window.get(), {10, 10}, {0, -0.5});
     robot::scroll(window.get(), {10, 10}, {0, 1}, Mod::Shift);
     robot::scroll(window.get(), {10, 10}, {0, 1}, Mod::Command);

@@ -66,7 +66,8 @@ TEST(Instance, ManyStartsAtOnceBecomeOne) {
     std::vector<std::thread> starts;
     for (int number = 0; number < 10; number++) {
         starts.emplace_back([&, number] {
-            printed[number] = process::run(start(runtime, "Claims", {{"NAME", QString::number(number)}, {"XDG_ACTIVATION_TOKEN", "t"}})).out;
+            printed[number] =
+                process::run(start(runtime, "Claims", {{"NAME", QString::number(number)}, {"XDG_ACTIVATION_TOKEN", "t"}})).out;
         });
     }
     for (auto& one : starts) one.join();
@@ -93,7 +94,8 @@ TEST(Instance, ADeadOneIsReplacedAndAHangingOneReported) {
 }
 
 TEST(Instance, ReadsWhatToOpen) {
-    StartRequest request{.arguments = {"sub/../a b", "/abs", "file:///x%20y/%E9", "file://localhost/z", "file:/100%", "-x", "", "Qorvel:open/1F"},
+    StartRequest request{.arguments = {"sub/../a b", "/abs", "file:///x%20y/%E9", "file://localhost/z", "file:/100%",
+                                       "-x", "", "Qorvel:open/1F"},
                          .folder = "/from"};
     EXPECT_EQ(request.paths(), (QStringList{"/from/a b", "/abs"}));
     EXPECT_EQ(request.filePaths(), (QStringList{QString("/x y/") + QChar(0xdce9), "/z"}));

@@ -24,7 +24,8 @@ TEST(LooseJson, ForgivesStyleButNoErrors) {
         EXPECT_EQ(readLooseJson(loose), readJson(strict)) << loose;
         EXPECT_TRUE(readLooseJson(loose)) << loose;
     }
-    for (const char* bad : {"", "{a}", "{a:1 b:2}", "[1 2]", "[,]", "'x", "'\\u12'", "no", "{} x", "/* {}", "'\xFF'", "1e999", "[1"}) {
+    for (const char* bad :
+         {"", "{a}", "{a:1 b:2}", "[1 2]", "[,]", "'x", "'\\u12'", "no", "{} x", "/* {}", "'\xFF'", "1e999", "[1"}) {
         EXPECT_FALSE(readLooseJson(bad)) << bad;
     }
     EXPECT_TRUE(readLooseJson(QByteArray(64, '[') + QByteArray(64, ']')));

@@ -40,12 +40,14 @@ struct Panels : testing::Test {
 TEST_F(Panels, SeveralFoldersCanBeChosen) {
     for (auto* name : {"one", "two"}) files::makeFolders(folder.path(name));
     std::optional<QStringList> chosen;
-    openPanel({.title = u"Add"_qs, .folders = true, .many = true, .start = folder.path()}, window.get(), [&](QStringList paths) { chosen = paths; });
+    openPanel({.title = u"Add"_qs, .folders = true, .many = true, .start = folder.path()}, window.get(),
+              [&](QStringList paths) { chosen = paths; });
     ASSERT_TRUE(panel());
     auto* list = panel()->findChild<QAbstractItemView*>(u"listView"_qs);
     ASSERT_TRUE(waitFor([&] { return list->model()->rowCount(list->rootIndex()) == 2; }));
     for (int row : {0, 1}) {
-        list->selectionModel()->select(list->model()->index(row, 0, list->rootIndex()), QItemSelectionModel::Select | QItemSelectionModel::Rows);
+        list->selectionModel()->select(list->model()->index(row, 0, list->rootIndex()),
+                                       QItemSelectionModel::Select | QItemSelectionModel::Rows);
     }
     panel()->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open)->click();
     ASSERT_TRUE(waitFor([&] { return chosen.has_value(); }));
@@ -77,8 +79,9 @@ TEST(Drops, KeepEveryByteOfAName) {
     const QString odd = pathFromBytes("/tmp/caf\xe9 100%/a\nb");
     EXPECT_EQ(uriListOf({odd}), "file:///tmp/caf%E9%20100%25/a%0Ab\r\n");
     EXPECT_EQ(filesOfUriList(uriListOf({odd, u"/ü"_qs})), (QStringList{odd, u"/ü"_qs}));
-    EXPECT_EQ(filesOfUriList("# comment\r\nhttp://host/a\r\nfile://localhost/b\r\nfile:/c\nfile://elsewhere/d\r\nfile:///bad%zz\r\nfile:relative"),
-              (QStringList{u"/b"_qs, u"/c"_qs}));
+    const char* foreign = "# comment\r\nhttp://host/a\r\nfile://localhost/b\r\nfile:/c\n"
+                          "file://elsewhere/d\r\nfile:///bad%zz\r\nfile:relative";
+    EXPECT_EQ(filesOfUriList(foreign), (QStringList{u"/b"_qs, u"/c"_qs}));
 }
 
 TEST(Clipboards, FilesAreNoText) {

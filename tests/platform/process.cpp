@@ -86,10 +86,11 @@ TEST(Process, GivesOutputErrorsAndStatus) {
 
 TEST(Process, HandsOverArgumentsFolderAndVariablesAsTheyAre) {
     QTemporaryDir folder;
-    auto result = process::run({.program = "/bin/sh",
-                                .args = {"-c", "printf '%s|' \"$@\" \"$NAME\" \"$(pwd)\" \"$(env | wc -l)\"", "sh", "it's *", "", "-n"},
-                                .folder = folder.path(),
-                                .environment = {{"NAME", "a=b"}}});
+    auto result =
+        process::run({.program = "/bin/sh",
+                      .args = {"-c", "printf '%s|' \"$@\" \"$NAME\" \"$(pwd)\" \"$(env | wc -l)\"", "sh", "it's *", "", "-n"},
+                      .folder = folder.path(),
+                      .environment = {{"NAME", "a=b"}}});
     EXPECT_EQ(result.out, "it's *||-n|a=b|" + folder.path().toUtf8() + "|2|");      // PWD is the shell's own
 }
 
@@ -97,7 +98,10 @@ TEST(Process, IsTracedWithoutPasswords) {
     const auto told = [](const char* wanted) {
         qputenv("QORV_TRACE", wanted);
         testing::internal::CaptureStderr();
-        process::run({.program = "/bin/sh", .args = {"-c", "exit 3", "https://ann:secret@host/x"}, .folder = "/tmp", .environment = processEnvironment()});
+        process::run({.program = "/bin/sh",
+                      .args = {"-c", "exit 3", "https://ann:secret@host/x"},
+                      .folder = "/tmp",
+                      .environment = processEnvironment()});
         qunsetenv("QORV_TRACE");
         return testing::internal::GetCapturedStderr();
     };

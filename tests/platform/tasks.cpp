@@ -79,7 +79,8 @@ TEST(Tasks, GiveWhatAWorkerReturnsOrThrows) {
 TEST(Tasks, GoOnWhileAllWorkersWaitForSomethingSilent) {
     application();
     const auto silent = std::make_shared<Latch>();
-    for (int i = 0; i < 4; i++) spawn([silent]() -> Task<> { co_await background([silent] { return silent->pass(0); }, Lane::Quiet); });
+    for (int i = 0; i < 4; i++)
+        spawn([silent]() -> Task<> { co_await background([silent] { return silent->pass(0); }, Lane::Quiet); });
     bool done = false;
     spawn([&]() -> Task<> { done = co_await background([] { return true; }, Lane::Quiet); });
     EXPECT_TRUE(waitFor([&] { return done; }));

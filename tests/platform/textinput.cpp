@@ -109,8 +109,12 @@ TEST_F(TextInputs, KeysBecomeCommandsOrText) {
         const char16_t* keys;
         EditBinding binding;
     };
-    for (auto& [keys, binding] : {Case{u"⇧⇥", {Edit::InsertBacktab}}, {u"⇥", {Edit::InsertTab}}, {u"⇧↩", {Edit::InsertLineBreak}},
-                                  {u"⇧⌘→", {Edit::MoveWordRight, true}}, {u"⌘↘", {Edit::MoveToEnd}}, {u"⇧⌘⌫", {Edit::DeleteLine}}}) {
+    for (auto& [keys, binding] : {Case{u"⇧⇥", {Edit::InsertBacktab}},
+                                  {u"⇥", {Edit::InsertTab}},
+                                  {u"⇧↩", {Edit::InsertLineBreak}},
+                                  {u"⇧⌘→", {Edit::MoveWordRight, true}},
+                                  {u"⌘↘", {Edit::MoveToEnd}},
+                                  {u"⇧⌘⌫", {Edit::DeleteLine}}}) {
         editor->commands.clear();
         robot::press(window.get(), QString::fromUtf16(keys));
         EXPECT_EQ(editor->commands, std::vector{binding}) << QString::fromUtf16(keys).toStdString();

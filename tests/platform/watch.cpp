@@ -44,7 +44,8 @@ class Watched : public testing::Test {
         calls = 0;
     }
     void run(const QString& script) {
-        auto result = process::run({.program = "/bin/sh", .args = {"-c", script}, .folder = folder.path(), .environment = processEnvironment()});
+        auto result = process::run(
+            {.program = "/bin/sh", .args = {"-c", script}, .folder = folder.path(), .environment = processEnvironment()});
         EXPECT_EQ(result.exit, process::Exit{}) << result.err.constData();
     }
     bool waitUntil(const std::function<bool()>& condition) {
@@ -201,7 +202,8 @@ TEST_F(Watched, MayBeDroppedWhileItTells) {
     std::this_thread::sleep_for(300ms);
     std::unique_ptr<FolderWatch> own;
     std::atomic<bool> dropped = false;
-    own = std::make_unique<FolderWatch>(QStringList{folder.path()}, [](const QString&) { return Depth::All; }, [&](const Changes& changes) {
+    own = std::make_unique<FolderWatch>(QStringList{folder.path()}, [](const QString&) { return Depth::All; },
+                                        [&](const Changes& changes) {
         if (!changes.paths.contains(folder.path("file"))) return;
         own = nullptr;
         dropped = true;

@@ -62,8 +62,8 @@ TEST_F(Windows, TellWhetherTheyAreSeenAndInFront) {
     EXPECT_TRUE(waitFor([&] { return window->active.peek(); }));
 }
 
-// A launcher leaves it among the variables of this process, which Git gets at the same time. Where one is taken away, the later ones
-// move up.
+// A launcher leaves it among the variables of this process, which Git gets at the same time. Where one
+// is taken away, the later ones move up.
 TEST_F(Windows, TakeTheDesktopsPermissionWhileWorkersReadTheEnvironment) {
     constexpr int later = 50;
     const auto name = [](int i) { return "QORV_LATER_" + QByteArray::number(i); };
@@ -127,7 +127,8 @@ TEST_F(Windows, KeepTheirFramesUnlessNoScreenShowsThem) {
         EXPECT_TRUE(waitFor([&] { return window->width() == 320; }));
     }
     EXPECT_EQ(shown(u"kept"_qs)->geometry(), QRect(40, 50, 320, 240));
-    for (const QRect& lost : {QRect(50000, 50, 320, 240), QRect(20, -400, 320, 240), QRect(0, 0, 9000, 9000), QRect(200, 100, 9000, 300)}) {
+    for (const QRect& lost :
+         {QRect(50000, 50, 320, 240), QRect(20, -400, 320, 240), QRect(0, 0, 9000, 9000), QRect(200, 100, 9000, 300)}) {
         preferences().set(u"frame.kept"_qs, QJsonArray{lost.x(), lost.y(), lost.width(), lost.height()});
         EXPECT_TRUE(work.contains(make(u"kept"_qs)->geometry())) << lost.x();
     }
@@ -209,7 +210,9 @@ QStringList shownItems(const QMenu* menu) {
 TEST_F(Windows, MenusShowNamesLiterallyAndRunOneAfterClosing) {
     auto window = shown();
     QStringList ran;
-    auto run = [&](const QString& what) { return [&ran, what] { ran += QApplication::activePopupWidget() ? what + u" too early"_qs : what; }; };
+    auto run = [&](const QString& what) {
+        return [&ran, what] { ran += QApplication::activePopupWidget() ? what + u" too early"_qs : what; };
+    };
     popUp({MenuItem::separator(),
            {.title = u"a&b\t<b>x</b>"_qs, .run = run(u"one"_qs), .keys = u"Ctrl+K"_qs},
            MenuItem::separator(),
@@ -263,7 +266,9 @@ TEST_F(Windows, TheMenuBarAsksAnewWhenItOpens) {
 
 TEST_F(Windows, EscapeLeavesTheMenuBarAltogether) {
     auto window = shown();
-    MainMenu menu(*window, [] { return Menu{{.title = u"File"_qs, .items = {{.title = u"a"_qs}}}, {.title = u"Edit"_qs, .items = {{.title = u"b"_qs}}}}; });
+    MainMenu menu(*window, [] {
+        return Menu{{.title = u"File"_qs, .items = {{.title = u"a"_qs}}}, {.title = u"Edit"_qs, .items = {{.title = u"b"_qs}}}};
+    });
     auto* content = new QWidget;
     content->setFocusPolicy(Qt::StrongFocus);
     window->setContent(content);

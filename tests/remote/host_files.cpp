@@ -125,7 +125,8 @@ TEST_P(EveryMachine, TellsWhatAFileIs) {
     chmod(folder.path("program").toUtf8(), 0755);
     files::setTime(folder.path("program"), qint64(1'700'000'000) * 1'000'000'000);
     ASSERT_EQ(symlink(".", folder.path("link").toUtf8()), 0);
-    EXPECT_EQ(HostFiles::attributes(at(folder, "program")), (HostFiles::Attributes{files::Kind::File, true, true, 5, 1'700'000'000}));
+    EXPECT_EQ(HostFiles::attributes(at(folder, "program")),
+              (HostFiles::Attributes{files::Kind::File, true, true, 5, 1'700'000'000}));
     EXPECT_EQ(HostFiles::attributes(at(folder, "link"))->kind, files::Kind::Link);
     EXPECT_EQ(HostFiles::attributes(at(folder, "."))->kind, files::Kind::Folder);
     EXPECT_EQ(HostFiles::attributes(at("/dev/null"))->kind, files::Kind::Other);
@@ -227,7 +228,10 @@ TEST(LostAnswers, ExplainWhatAnyPartOfAWriteLeaves) {
         QByteArray sent;
         QList<QByteArray> ours, theirs;
     } cases[] = {
-        {"1 2 3", "one 2 3 4", {"1 2 3", "1 2 3 3", "1 2 3 3 4", "on2 3 3 4", "one 2 3 4"}, {"", "1 2", "1 2 4", "one 2 3", "two 3 3 4"}},
+        {"1 2 3",
+         "one 2 3 4",
+         {"1 2 3", "1 2 3 3", "1 2 3 3 4", "on2 3 3 4", "one 2 3 4"},
+         {"", "1 2", "1 2 4", "one 2 3", "two 3 3 4"}},
         {"long text", "short", {"long text", "shng text", "shorttext", "short"}, {"", "shor", "long", "shirt"}},
         {"", "new", {"", "n", "new"}, {"o"}},
         {{}, "sent", {"sent"}, {"", "se"}},

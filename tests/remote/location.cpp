@@ -77,8 +77,8 @@ TEST(SSHError, TellsFromTheWordsOfSshWhatIsToBeDone) {
     }
     EXPECT_EQ(SSHError(Kind::hostKey, target, "x").text,
               "me@pc:2222 is not a known host yet. Connect once in a terminal (ssh -p 2222 me@pc) and check its key. x");
-    EXPECT_TRUE(SSHError::classify("Host key for pc has changed and you have requested strict checking.\nHost key verification failed.", target)
-                    .text.startsWith("The key of me@pc:2222 has changed"));
+    const QString changed = "Host key for pc has changed and you have requested strict checking.\nHost key verification failed.";
+    EXPECT_TRUE(SSHError::classify(changed, target).text.startsWith("The key of me@pc:2222 has changed"));
     setUsesChinese(true);
     EXPECT_EQ(SSHError(Kind::network, target, "x").text, "无法连接 me@pc:2222。x");
     setUsesChinese(false);

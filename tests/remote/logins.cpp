@@ -24,13 +24,17 @@ TEST(LoginSubject, IsTheSameForWhatTheSameAnswerOpens) {
     EXPECT_EQ(key, (LoginSubject{.kind = Kind::key, .place = "/k/id"}));
     EXPECT_EQ(key, subjectOf("Enter passphrase for key 'id': ", words("ssh other"), "/k"));
     // To sign, not every version says which key it is.
-    for (const char* file : {"/k/id", "id", "/k/id.pub", "/k/id-cert.pub"})
-        EXPECT_EQ(key, subjectOf("Enter passphrase: ", words(QByteArray("/usr/bin/ssh-keygen -Y sign -n git -f ") + file + " /tmp/text"), "/k")) << file;
+    for (const char* file : {"/k/id", "id", "/k/id.pub", "/k/id-cert.pub"}) {
+        const QByteArray signing = QByteArray("/usr/bin/ssh-keygen -Y sign -n git -f ") + file + " /tmp/text";
+        EXPECT_EQ(key, subjectOf("Enter passphrase: ", words(signing), "/k")) << file;
+    }
 
     const auto password = [](const QByteArray& command) { return subjectOf("ann@box's password: ", words(command), "/"); };
-    EXPECT_EQ(password("ssh -p 22 ann@box git-upload-pack"), password("ssh -o SendEnv=GIT_PROTOCOL -4p22 box git-lfs-authenticate -p 23"));
+    EXPECT_EQ(password("ssh -p 22 ann@box git-upload-pack"),
+              password("ssh -o SendEnv=GIT_PROTOCOL -4p22 box git-lfs-authenticate -p 23"));
     EXPECT_EQ(password("ssh -p 2222 box").place, "box:2222");
-    for (const char* other : {"ssh -p 23 box", "ssh alias", "ssh -J jump -p 22 box", "ssh -oPort=23 -p 22 box", "ssh -F other -p 22 box"})
+    for (const char* other :
+         {"ssh -p 23 box", "ssh alias", "ssh -J jump -p 22 box", "ssh -oPort=23 -p 22 box", "ssh -F other -p 22 box"})
         EXPECT_NE(password("ssh -p 22 box"), password(other)) << other;
     EXPECT_EQ(password("ssh box"), subjectOf("(ann@box) Password: ", words("ssh box"), "/"));
     EXPECT_FALSE(subjectOf("(ann@box) Verification code: ", words("ssh box"), "/").isLasting());
@@ -46,7 +50,8 @@ TEST(LoginSubject, IsTheSameForWhatTheSameAnswerOpens) {
         return subjectOf(all);
     };
     EXPECT_EQ(with("password", "x"), subjectOf(login));
-    for (const auto& [name, value] : {std::pair("username", "ann"), std::pair("path", "app.git"), std::pair("protocol", "http"), std::pair("host", "box")})
+    for (const auto& [name, value] :
+         {std::pair("username", "ann"), std::pair("path", "app.git"), std::pair("protocol", "http"), std::pair("host", "box")})
         EXPECT_NE(with(name, value), subjectOf(login)) << name;
 }
 
@@ -72,7 +77,8 @@ TEST(KnownLogins, AreRefusedToWhomTheyDidNotHelp) {
     EXPECT_EQ(known.answerFor(code, second).text, std::nullopt);
     EXPECT_EQ(known.answerFor(key, second).text, std::nullopt) << "who presses Return skips the key this once";
 
-    const LoginSubject ann{.kind = Kind::account, .place = "https://box", .user = "ann"}, anybody{.kind = Kind::account, .place = "https://box"};
+    const LoginSubject ann{.kind = Kind::account, .place = "https://box", .user = "ann"};
+    const LoginSubject anybody{.kind = Kind::account, .place = "https://box"};
     known.told(ann, "a", {first});
     EXPECT_EQ(known.answerFor(anybody, first).text, std::nullopt) << "nobody acts as ann who has not said so";
     known.refused(ann, "b");
@@ -102,7 +108,8 @@ TEST(PasswordRelay, AnswersOnlyWhatACommandHasStarted) {
         std::optional<QByteArray> out;
         spawn([&, script, companion]() -> Task<> {
             out = co_await background([&] {
-                return process::run({.program = "/bin/sh", .args = {"-c", script}, .environment = environment, .companion = companion}).out;
+                return process::run({.program = "/bin/sh", .args = {"-c", script}, .environment = environment,
+                                     .companion = companion}).out;
             });
         });
         EXPECT_TRUE(test::waitFor([&] { return out.has_value(); }));
@@ -112,7 +119,8 @@ TEST(PasswordRelay, AnswersOnlyWhatACommandHasStarted) {
     const auto command = std::make_shared<AskingCommand>(folder.path(), true);
     EXPECT_EQ(answers(question, command), "open sesame\n");
     EXPECT_EQ(answers("setsid -w sh -c '" + QString(question).replace("'", "'\\''") + "; :'", command), "open sesame\n");
-    EXPECT_EQ(asked.value(0), (LoginSubject{.kind = Kind::key, .place = join(files::linkTarget("/proc/self/cwd").value(), "id")}));
+    EXPECT_EQ(asked.value(0),
+              (LoginSubject{.kind = Kind::key, .place = join(files::linkTarget("/proc/self/cwd").value(), "id")}));
     asked.clear();
     EXPECT_EQ(answers(question + "; echo $?", nullptr), "1\n") << "another program of the same user";
     EXPECT_TRUE(asked.isEmpty());

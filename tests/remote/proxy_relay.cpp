@@ -46,7 +46,8 @@ TEST(ProxyRelay, LeadsGitThroughRealProxies) {
     const test::Server socks = microsocks(), guardedSocks = microsocks({"-u", "me", "-P", "s3:cret"});
     const test::Server tunnel([&](const QString& port) {           // `ssh` itself knows the fourth version
         return process::Spawn{.program = "/usr/bin/ssh",
-                              .args = QStringList{"-F", host.settings(), "-N", "-D", "127.0.0.1:" + port} + host.target().sshArguments()};
+                              .args = QStringList{"-F", host.settings(), "-N", "-D", "127.0.0.1:" + port} +
+                                      host.target().sshArguments()};
     });
 
     const QString program = join(parentPath(parentPath(programPath())), "Qorv/qorvel");
@@ -63,14 +64,14 @@ TEST(ProxyRelay, LeadsGitThroughRealProxies) {
           fill("socks5h://127.0.0.1:%1", socks.port()), fill("socks://me:s3%3acret@127.0.0.1:%1/", guardedSocks.port()),
           fill("socks4a://127.0.0.1:%1", tunnel.port())}) {
         const process::Output output = listing(proxy);
-        EXPECT_EQ(output.out, repo.head().toUtf8() + "\trefs/heads/main\n") << proxy.toStdString() << ": " << output.err.constData();
+        EXPECT_EQ(output.out, repo.head().toUtf8() + "\trefs/heads/main\n")
+            << proxy.toStdString() << ": " << output.err.constData();
     }
     const QString wrong = fill("me:wrong@127.0.0.1:%1", guardedSocks.port());
-    EXPECT_THAT(listing("socks5://" + wrong).err.toStdString(),
-                HasSubstr(fill("Qorvel: could not reach 127.0.0.1:%1 through the proxy socks5://127.0.0.1:%2: the proxy did not take the "
-                               "user name and password\n",
-                               *host.target().port, guardedSocks.port())
-                              .toStdString()));
+    const QString refused = fill("Qorvel: could not reach 127.0.0.1:%1 through the proxy socks5://127.0.0.1:%2: "
+                                 "the proxy did not take the user name and password\n",
+                                 *host.target().port, guardedSocks.port());
+    EXPECT_THAT(listing("socks5://" + wrong).err.toStdString(), HasSubstr(refused.toStdString()));
 }
 
 // Says its piece to one client, keeps what it hears, and hangs up.
@@ -113,7 +114,8 @@ TEST(ProxyRelay, SaysWhyAProxyWasOfNoUse) {
         QByteArray speech;
         const char* description;
     } cases[] = {
-        {"http://", "HTTP/1.1 407 Authentication Required\r\nX: y\r\n\r\n", "the proxy answered HTTP/1.1 407 Authentication Required"},
+        {"http://", "HTTP/1.1 407 Authentication Required\r\nX: y\r\n\r\n",
+         "the proxy answered HTTP/1.1 407 Authentication Required"},
         {"http://", "SSH-2.0-x\n\n", "the proxy answered SSH-2.0-x"},
         {"http://", "HTTP/1.1 200 OK\r\n", "the proxy closed the connection"},
         {"http://", "HTTP/1.1 200 " + QByteArray(20'000, 'x'), "the proxy closed the connection"},
@@ -127,8 +129,8 @@ TEST(ProxyRelay, SaysWhyAProxyWasOfNoUse) {
         const FakeProxy proxy(speech);
         const process::Output output = relay({"host", "22"}, fill("%1127.0.0.1:%2", scheme, proxy.port));
         EXPECT_EQ(output.exit.status, 1);
-        EXPECT_EQ(decode(output.err), fill("Qorvel: could not reach host:22 through the proxy %1127.0.0.1:%2: %3\n", scheme, proxy.port,
-                                           description));
+        EXPECT_EQ(decode(output.err), fill("Qorvel: could not reach host:22 through the proxy %1127.0.0.1:%2: %3\n", scheme,
+                                           proxy.port, description));
     }
 }
 

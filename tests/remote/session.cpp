@@ -67,7 +67,8 @@ TEST(SSHSession, OpensAtMostThreeShellsForManyRequests) {
     std::set<QByteArray> shells;
     std::vector<std::future<QByteArray>> names;
     for (int i = 0; i < 10; i++) {
-        names.push_back(std::async(std::launch::async, [&] { return SSHSession::run("echo $$; sleep 0.05", host.target()).output; }));
+        names.push_back(
+            std::async(std::launch::async, [&] { return SSHSession::run("echo $$; sleep 0.05", host.target()).output; }));
     }
     for (auto& name : names) shells.insert(name.get());
     EXPECT_LE(shells.size(), 3);
@@ -78,7 +79,8 @@ TEST(SSHSession, HandsArgumentsAndVariablesToGitAsTheyAre) {
     const test::Host host;
     const test::Repository repo;
     const Environment environment = {{"GIT_AUTHOR_NAME", "it's $HOME"}, {"GIT_COMMITTER_NAME", "b"}, {"NOT-A-NAME", "x"}};
-    SSHReply reply = SSHSession::git({{"commit", "--allow-empty", "--quiet", "--file=-"}, environment}, repo.path(), host.target(), "中文 'a'");
+    SSHReply reply = SSHSession::git({{"commit", "--allow-empty", "--quiet", "--file=-"}, environment}, repo.path(),
+                                     host.target(), "中文 'a'");
     EXPECT_EQ(reply.status, 0) << reply.error.constData();
     reply = SSHSession::git({{"log", "--format=%an|%cn|%s"}}, repo.path(), host.target());
     EXPECT_EQ(reply.output, "it's $HOME|b|中文 'a'\n");
@@ -147,7 +149,8 @@ TEST(SSHSession, MakesDoWithOneLoginWhereTheHostAllowsNoMore) {
 
 TEST(SSHSession, GivesUpOnAHostThatNeverAnswers) {
     const test::Server silent([](const QString& port) {
-        return process::Spawn{.program = "/usr/bin/socat", .args = {"TCP-LISTEN:" + port + ",bind=127.0.0.1,fork", "EXEC:sleep 60"}};
+        return process::Spawn{.program = "/usr/bin/socat",
+                              .args = {"TCP-LISTEN:" + port + ",bind=127.0.0.1,fork", "EXEC:sleep 60"}};
     });
     const auto start = Clock::now();
     try {
@@ -274,7 +277,8 @@ TEST_P(Shells, TellThatTheDiskForTemporaryFilesIsFull) {
 TEST(SSHSession, FindsRepositoriesBelowAFolder) {
     const test::Host host;
     const test::Folder folder;
-    for (const char* name : {"it's/.git/x", "it's/libs/core/.git", ".hidden/a/.git/x", ".git/x", "a/b/c/deep/.git/x", "\xFF/.git/x"}) {
+    for (const char* name :
+         {"it's/.git/x", "it's/libs/core/.git", ".hidden/a/.git/x", ".git/x", "a/b/c/deep/.git/x", "\xFF/.git/x"}) {
         folder.write(pathFromBytes(name), "");
     }
     QStringList found;

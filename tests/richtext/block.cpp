@@ -44,7 +44,8 @@ struct Mixture {
 };
 
 Mixture randomMixture(Random& random) {
-    static const QStringList words = {"word ", "a", "**", "don't ", "Été ", "שלום ", "עולם", "مرحبا ", "你好，世界。", "👩‍👩‍👧 ", "🇫🇷", "e\u0301", "x != y ", "(12) ", ", "};
+    static const QStringList words = {"word ", "a", "**", "don't ", "Été ", "שלום ", "עולם", "مرحبا ",
+                                      "你好，世界。", "👩‍👩‍👧 ", "🇫🇷", "e\u0301", "x != y ", "(12) ", ", "};
     Mixture mixture;
     for (int count = 1 + upTo(25, random); count > 0; --count) {
         TextLook look = *plain();
@@ -52,7 +53,11 @@ Mixture randomMixture(Random& random) {
             case 0: look = *plain(Show::Nothing); break;
             case 1: look = *plain(Show::Box); break;
             case 2: look = *plain(Show::Sign); break;
-            case 3: look.isCode = look.hasChip = true; look.background = Qt::yellow; look.font = font(13, Weight::Regular, Design::Mono); break;
+            case 3:
+                look.isCode = look.hasChip = true;
+                look.background = Qt::yellow;
+                look.font = font(13, Weight::Regular, Design::Mono);
+                break;
             case 4: look.font.weight = Weight::Bold; break;
             case 5: look.font.italic = true; look.font.size = 12; look.rise = 4; break;
             case 6: look = *plain(Show::Break); break;
@@ -79,9 +84,11 @@ TEST_F(Blocks, APointInEachHalfOfACharacterGivesItsTwoEdges) {
             const auto rects = block.rects(character);
             if (rects.size() != 1 || rects[0].width() < 1) continue;       // a blank that has no room at a row's end
             const double y = rects[0].center().y(), quarter = rects[0].width() / 4;
-            const int left = block.at({rects[0].left() + quarter, y}).position, right = block.at({rects[0].right() - quarter, y}).position;
+            const int left = block.at({rects[0].left() + quarter, y}).position,
+                      right = block.at({rects[0].right() - quarter, y}).position;
             const Range edges{character.from, placeBehind(mixture, i)};
-            ASSERT_EQ((Range{std::min(left, right), std::max(left, right)}), edges) << "round " << round << ", character " << i << " of " << mixture.text.toStdString();
+            ASSERT_EQ((Range{std::min(left, right), std::max(left, right)}), edges)
+                << "round " << round << ", character " << i << " of " << mixture.text.toStdString();
             ASSERT_EQ(block.characterAt(rects[0].center()), character.from) << "round " << round << ", character " << i;
             ++tried;
         }
@@ -100,14 +107,16 @@ TEST_F(Blocks, RowsHoldTheWholeTextWithinTheirWidth) {
             reached = row.shown.to;
         }
         ASSERT_EQ(reached, block.shownText().size());
-        TextBlock resized(mixture.text, mixture.looks, {.width = 120, .indent = 20, .height = 24, .baseline = 17, .before = 6, .after = 3});
+        TextBlock resized(mixture.text, mixture.looks,
+                          {.width = 120, .indent = 20, .height = 24, .baseline = 17, .before = 6, .after = 3});
         resized.setWidth(300);
         ASSERT_EQ(resized.rows(), block.rows()) << "broken anew, round " << round;
     }
     const QString sentence = "a few words, the longest of them: extraordinarily";
     const TextBlock words(sentence, {int(sentence.size()), plain()}, frame);
     EXPECT_NEAR(words.widestWord(), widthOf(u"extraordinarily", font(15)), 3);
-    const QString text = "Some ordinary words, of which a column holds just a few, and Averylongwordthatdoesnotfitintoasinglerowofitsown.";
+    const QString text =
+        "Some ordinary words, of which a column holds just a few, and Averylongwordthatdoesnotfitintoasinglerowofitsown.";
     const TextBlock block(text, {int(text.size()), plain()}, frame);
     EXPECT_GE(block.rows().size(), 3u);
     for (const QRectF& rect : block.rects({0, int(text.size())})) EXPECT_LE(rect.right(), 301 + 5) << "a blank may hang over";

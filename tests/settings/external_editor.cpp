@@ -26,8 +26,9 @@ TEST(ExternalEditor, FillsEachPlaceOnce) {
 
 TEST(ExternalEditor, OpensFoldersWithTheSameCommand) {
     const QStringList opened = {"editor", "/a {line}"};
-    for (const char* command : {"editor --goto {file}:{line}:{column}", "editor -g {file}", "editor --line {line} --column {column} {file}",
-                                "editor +{line} {file}", "editor {file}#{line},{column}"})
+    for (const char* command :
+         {"editor --goto {file}:{line}:{column}", "editor -g {file}", "editor --line {line} --column {column} {file}",
+          "editor +{line} {file}", "editor {file}#{line},{column}"})
         EXPECT_EQ(ExternalEditor::folderArguments(command, "/a {line}"), opened) << command;
     EXPECT_EQ(ExternalEditor::folderArguments("editor --new {file}", "/a"), (Words{{"editor", "--new", "/a"}}));
 }
@@ -48,7 +49,8 @@ TEST(ExternalEditor, FindsEditorsAndTheirNames) {
     install("my tools/idea");
     install("bin/code");
     install("bin/not-an-editor");
-    place.write("applications/code.desktop", "[Desktop Entry]\nType=Application\nName=The Code\nExec=env A=b /usr/share/code/code %F\n");
+    place.write("applications/code.desktop",
+                "[Desktop Entry]\nType=Application\nName=The Code\nExec=env A=b /usr/share/code/code %F\n");
     const QByteArray path = qgetenv("PATH"), data = qgetenv("XDG_DATA_HOME");
     qputenv("PATH", (place.path("my tools") + ':' + place.path("bin") + ':').toUtf8() + path);
     qputenv("XDG_DATA_HOME", place.path().toUtf8());

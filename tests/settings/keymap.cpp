@@ -11,7 +11,9 @@ TEST(Keymap, RefusesKeysThatAreNeededElsewhere) {
     setUsesChinese(false);
     const QString bare = "A shortcut needs Ctrl, Alt or Super, unless it is an F key.";
     const std::pair<const char*, std::optional<QString>> cases[]{
-        {"K", bare},  {"⇧K", bare}, {"↑", bare}, {"↖", bare}, {"⌥↑", {}}, {"F5", {}}, {"⇧F5", {}}, {"F35", {}}, {"⌦", bare}, {"⌘⌦", {}},
+        {"K", bare}, {"⇧K", bare}, {"↑", bare}, {"↖", bare},
+        {"⌥↑", {}}, {"F5", {}}, {"⇧F5", {}}, {"F35", {}},
+        {"⌦", bare}, {"⌘⌦", {}},
         {"⌘C", "Ctrl+C is kept by the system or for editing."},
         {"⌘,", "Ctrl+, is kept by the system or for editing."},
         {"⌘⇥", "Ctrl+Tab is kept by the system or for editing."},

@@ -47,15 +47,16 @@ struct PreferenceValues : testing::Test {
 TEST_F(PreferenceValues, BeginWithTheDefaultsAndSurviveARestart) {
     const QJsonObject first = (start(""), saved());
     EXPECT_EQ(first, (QJsonObject{
-        {"appearance", "dark"}, {"lightColorScheme", "default"}, {"darkColorScheme", "default"}, {"fontSize", 12}, {"uiFontSize", 13},
-        {"terminalFontSize", 12}, {"unified", false}, {"ignoreWhitespace", false}, {"wrapLines", false}, {"scrollIntoNextFile", false},
-        {"markdownFileView", "rendered"}, {"markdownDiffView", "source"}, {"markdownWebPictures", false}, {"foldUnchanged", false},
-        {"foldContext", 3}, {"flatList", false}, {"sidebarWidth", 240}, {"listWidth", 300}, {"terminalHeight", 280},
-        {"terminalWidth", 460}, {"listHeight", 260}, {"sidebarHeight", 320}, {"columnWidth", 300}, {"layout", "standard"},
-        {"shortcuts", QJsonObject()}, {"sidebarVisible", true}, {"listVisible", true}, {"viewerVisible", true},
-        {"terminalVisible", false}, {"commitBoxHeight", 140}, {"commitBoxWidth", 380}, {"logDetailsWidth", 460},
-        {"followFile", false}, {"showIgnoredFiles", false}, {"useStagingArea", false}, {"confirmCommitPush", true},
-        {"prominentScrollbars", false}, {"autoFetchMinutes", 10}, {"scanDepth", 2}, {"projectTabs", false}, {"authorAvatars", "github"},
+        {"appearance", "dark"}, {"lightColorScheme", "default"}, {"darkColorScheme", "default"}, {"fontSize", 12},
+        {"uiFontSize", 13}, {"terminalFontSize", 12}, {"unified", false}, {"ignoreWhitespace", false}, {"wrapLines", false},
+        {"scrollIntoNextFile", false}, {"markdownFileView", "rendered"}, {"markdownDiffView", "source"},
+        {"markdownWebPictures", false}, {"foldUnchanged", false}, {"foldContext", 3}, {"flatList", false},
+        {"sidebarWidth", 240}, {"listWidth", 300}, {"terminalHeight", 280}, {"terminalWidth", 460}, {"listHeight", 260},
+        {"sidebarHeight", 320}, {"columnWidth", 300}, {"layout", "standard"}, {"shortcuts", QJsonObject()},
+        {"sidebarVisible", true}, {"listVisible", true}, {"viewerVisible", true}, {"terminalVisible", false},
+        {"commitBoxHeight", 140}, {"commitBoxWidth", 380}, {"logDetailsWidth", 460}, {"followFile", false},
+        {"showIgnoredFiles", false}, {"useStagingArea", false}, {"confirmCommitPush", true}, {"prominentScrollbars", false},
+        {"autoFetchMinutes", 10}, {"scanDepth", 2}, {"projectTabs", false}, {"authorAvatars", "github"},
         {"logDetails", "all"}, {"branchFavorites", QJsonObject()}, {"gitGraphMaximized", false}, {"gitGraphDetails", true}}));
 
     settings->tools.editor.set(ExternalEditor{.name = "", .command = "vi %f"});
@@ -78,10 +79,11 @@ TEST_F(PreferenceValues, BeginWithTheDefaultsAndSurviveARestart) {
 }
 
 TEST_F(PreferenceValues, AreHeldToTheirLimits) {
-    start(R"({"uiFontSize": 30, "terminalFontSize": 5, "fontSize": 40, "sidebarWidth": 900, "commitBoxHeight": 50, "diffSplit": 0.99,
-              "foldContext": -3, "projectsHeight": -20, "logDetailsHeight": "20", "autoFetchMinutes": 15, "scanDepth": 9,
-              "appearance": "Light", "authorAvatars": 1, "wrapLines": "true", "codeFontFamily": "", "editorName": "x",
-              "editorCommand": "", "shortcuts": {"a": "b", "c": 1}, "branchFavorites": {"r": {"main": true}}})");
+    start(R"({"uiFontSize": 30, "terminalFontSize": 5, "fontSize": 40, "sidebarWidth": 900, "commitBoxHeight": 50,
+              "diffSplit": 0.99, "foldContext": -3, "projectsHeight": -20, "logDetailsHeight": "20", "autoFetchMinutes": 15,
+              "scanDepth": 9, "appearance": "Light", "authorAvatars": 1, "wrapLines": "true", "codeFontFamily": "",
+              "editorName": "x", "editorCommand": "", "shortcuts": {"a": "b", "c": 1},
+              "branchFavorites": {"r": {"main": true}}})");
     EXPECT_EQ(*settings->look.uiFontSize, 17);
     EXPECT_EQ(*settings->terminals.terminalFontSize, 9);
     EXPECT_EQ(*settings->viewer.fontSize, 40);
@@ -162,8 +164,11 @@ TEST_F(PreferenceValues, TellThoseWhoReadALength) {
 TEST_F(PreferenceValues, ChooseTheLanguageOfTheNextStart) {
     setUsesChinese(false);
     using enum Settings::Language;
-    const std::pair<const char*, Settings::Language> cases[]{
-        {"[\"zh-Hant-TW\"]", chinese}, {"[\"en-GB\", \"zh-Hans\"]", english}, {"[]", system}, {"[1]", system}, {"\"zh\"", system}};
+    const std::pair<const char*, Settings::Language> cases[]{{"[\"zh-Hant-TW\"]", chinese},
+                                                             {"[\"en-GB\", \"zh-Hans\"]", english},
+                                                             {"[]", system},
+                                                             {"[1]", system},
+                                                             {"\"zh\"", system}};
     for (auto& [list, language] : cases) {
         EXPECT_EQ(start(R"({"AppleLanguages": )" + QByteArray(list) + "}").look.language.peek(), language) << list;
     }

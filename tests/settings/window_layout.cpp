@@ -73,7 +73,8 @@ TEST(WindowLayout, HoldsWhatThePreferencesSay) {
         EXPECT_EQ(laidOut(Preset::standard, 2000, everything, {{SizeKey::sidebarWidth, stored}}).frames[0].second.width(), used);
     }
     for (double absurd : {1e308, infinite, std::numeric_limits<double>::quiet_NaN()}) {
-        const auto placed = laidOut(Preset::listTop, 1200, everything, {{SizeKey::listHeight, absurd}, {SizeKey::terminalHeight, absurd}});
+        const auto placed =
+            laidOut(Preset::listTop, 1200, everything, {{SizeKey::listHeight, absurd}, {SizeKey::terminalHeight, absurd}});
         EXPECT_EQ(frame(Region::viewer, placed.frames)->height(), 39 + 1) << "what rounding leaves";
     }
 }

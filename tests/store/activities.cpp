@@ -88,7 +88,8 @@ TEST_F(Activities, SayThatTheyMayGoOnAtAHost) {
     });
     ASSERT_TRUE(test::waitFor([&] { return repository.has(".git/begun"); }));
     there->work->stop();
-    EXPECT_TRUE(test::waitFor([&] { return toast().startsWith(there->name.peek() + ": No longer waiting · Git may go on at "); })) << toast().toStdString();
+    EXPECT_TRUE(test::waitFor([&] { return toast().startsWith(there->name.peek() + ": No longer waiting · Git may go on at "); }))
+        << toast().toStdString();
     EXPECT_TRUE(test::waitFor([&] { return onServer("main") == repository.head(); }));
 }
 

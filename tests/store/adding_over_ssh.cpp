@@ -50,7 +50,8 @@ TEST_F(AddingOverSSHTest, TellsWhatIsThere) {
     host.cutConnections();
     add(repository.path());
     EXPECT_EQ(dialog(), "Could not add the repository");
-    EXPECT_TRUE(store->dialog.peek()->alternateTitle->startsWith("Copy “ssh -p ")) << store->dialog.peek()->alternateTitle->toStdString();
+    EXPECT_TRUE(store->dialog.peek()->alternateTitle->startsWith("Copy “ssh -p "))
+        << store->dialog.peek()->alternateTitle->toStdString();
     host.acceptLogins();
 }
 

@@ -129,8 +129,8 @@ TEST_F(Assistant, DescribesWhatTheNextCommitHolds) {
     MessageGeneration::toggle(*store);
     ASSERT_TRUE(isOver());
     EXPECT_EQ(project.commitMessage.peek(), "Count better");
-    EXPECT_THAT(prompt().toStdString(), testing::AllOf(HasSubstr("- Begin in the style of this house"), HasSubstr("+nine"), Not(HasSubstr("+one")),
-                                                       Not(HasSubstr("secret"))));
+    EXPECT_THAT(prompt().toStdString(), testing::AllOf(HasSubstr("- Begin in the style of this house"), HasSubstr("+nine"),
+                                                       Not(HasSubstr("+one")), Not(HasSubstr("secret"))));
     ASSERT_TRUE(store->toastAction.peek());
     store->takeToastAction();
     EXPECT_EQ(project.commitMessage.peek(), "typed before");
@@ -159,8 +159,8 @@ TEST_F(Assistant, DescribesAGroupByRepository) {
     MessageGeneration::toggle(*store);
     ASSERT_TRUE(isOver());
     EXPECT_EQ(store->groupMessages.peek().value(group.path()), "Change both");
-    EXPECT_THAT(prompt().toStdString(), testing::AllOf(HasSubstr("Repository one:\n\n"), HasSubstr("Repository two:\n\n"), HasSubstr("+text of two"),
-                                                       Not(HasSubstr("Repository three"))));
+    EXPECT_THAT(prompt().toStdString(), testing::AllOf(HasSubstr("Repository one:\n\n"), HasSubstr("Repository two:\n\n"),
+                                                       HasSubstr("+text of two"), Not(HasSubstr("Repository three"))));
 }
 
 TEST_F(Assistant, StopsAtTheSecondPress) {
@@ -195,7 +195,9 @@ TEST_F(Assistant, DoesNotDescribeWhatIsCommittedByThen) {
     project.commitMessage.set("Own");
     Committing::commit(*store);
     place.write("go", "");
-    ASSERT_TRUE(waitFor([&] { return !store->messageGeneration.peek() && project.lastCommit.peek() && !project.work->isCommitting.peek(); }));
+    ASSERT_TRUE(waitFor([&] {
+        return !store->messageGeneration.peek() && project.lastCommit.peek() && !project.work->isCommitting.peek();
+    }));
     EXPECT_EQ(repository.git({"log", "-1", "--format=%s"}), "Own");
     EXPECT_EQ(project.commitMessage.peek(), "");
 }
@@ -235,7 +237,8 @@ TEST_F(Assistant, TellsWhatWentWrong) {
     ASSERT_TRUE(waitFor([&] { return store->toast.peek().has_value(); }));
     EXPECT_EQ(store->toast.peek(), "Tick the files to commit");
     project.setIncluded(true, project.allChanges());
-    for (auto [tool, title] : {std::pair{"echo no key >&2; false", "“cat” exited with status 1."}, {"echo", "“cat” printed nothing."}}) {
+    for (auto [tool, title] :
+         {std::pair{"echo no key >&2; false", "“cat” exited with status 1."}, {"echo", "“cat” printed nothing."}}) {
         useTool(tool);
         MessageGeneration::toggle(*store);
         ASSERT_TRUE(isOver());
@@ -247,7 +250,8 @@ TEST_F(Assistant, TellsWhatWentWrong) {
 // ---------------------------------------------------------------------------------------------------- Reviews
 
 TEST_F(Assistant, ReviewsEachCommitInATabOfItsOwn) {
-    const QString first = repository.commit("First", "a.txt", "first text\n"), second = repository.commit("Second", "a.txt", "second text\n");
+    const QString first = repository.commit("First", "a.txt", "first text\n"),
+                  second = repository.commit("Second", "a.txt", "second text\n");
     const test::Folder home;                       // a stranger's repository may lead into it
     home.write("keys", "mine");
     EXPECT_EQ(symlink(qPrintable(home.path("keys")), qPrintable(repository.path(".git/QORVEL_REVIEW.md"))), 0);
@@ -267,7 +271,8 @@ TEST_F(Assistant, ReviewsEachCommitInATabOfItsOwn) {
         tab->type("echo still $((40+2))\r");
         EXPECT_TRUE(waitFor([&] { return shown(tab->emulator).contains("still 42"); }));
     }
-    EXPECT_EQ(said, QSet({fill("Reviewing %1 with sleep…\n\n+first text", first.left(7)), fill("Reviewing %1 with sleep…\n\n+second text", second.left(7))}));
+    EXPECT_EQ(said, QSet({fill("Reviewing %1 with sleep…\n\n+first text", first.left(7)),
+                          fill("Reviewing %1 with sleep…\n\n+second text", second.left(7))}));
     store->terminals->removeProject(project);
     EXPECT_TRUE(waitFor([&] { return prompts() == before; }));
     EXPECT_EQ(home.read("keys"), "mine");

@@ -141,7 +141,8 @@ TEST_F(BranchActions, MakeAndRemoveWorktrees) {
 
 TEST_F(BranchActions, SelectANewWorktreeThatWasListedWhileGitStillFilledIt) {
     openPushed();
-    repository.write(".git/hooks/post-checkout", "#!/bin/sh\nuntil [ -e '" + repository.path(".git/go").toUtf8() + "' ]; do sleep 0.01; done\n");
+    repository.write(".git/hooks/post-checkout",
+                     "#!/bin/sh\nuntil [ -e '" + repository.path(".git/go").toUtf8() + "' ]; do sleep 0.01; done\n");
     chmod(qPrintable(repository.path(".git/hooks/post-checkout")), 0755);
     const test::Folder place;
     run(Worktrees::askNew);

@@ -29,10 +29,13 @@ struct ChangesTest : StoreTest {
     // Until all that was started has ended, and the last status is there. One task may set off the next some turns later.
     void settle() const {
         EXPECT_TRUE(waitFor([&] {
-            const auto isBusy = [](const auto& shown) { return shown->isRefreshing.peek() || shown->work->isCommitting.peek() || shown->work->activity.peek(); };
+            const auto isBusy = [](const auto& shown) {
+                return shown->isRefreshing.peek() || shown->work->isCommitting.peek() || shown->work->activity.peek();
+            };
             for (int turn = 0; turn < 5; turn++) {
                 QCoreApplication::processEvents();
-                if (store->isWriting() || backgroundCalls() > 0 || std::ranges::any_of(store->projects.peek(), isBusy)) return false;
+                if (store->isWriting() || backgroundCalls() > 0 || std::ranges::any_of(store->projects.peek(), isBusy))
+                    return false;
             }
             return true;
         }));

@@ -60,7 +60,8 @@ TEST_F(ChangingFiles, DeletesAnythingOfTheTree) {
     project->files.reload();
     ASSERT_TRUE(waitFor([&] { return project->files.index != nullptr; }));
     DeletingFiles::confirmDelete(*store, "sub", true, *project);
-    EXPECT_EQ(store->dialog.peek()->message, "The 2 files in it go too. It can be taken out of the Trash, or brought back with Ctrl+Z.");
+    EXPECT_EQ(store->dialog.peek()->message,
+              "The 2 files in it go too. It can be taken out of the Trash, or brought back with Ctrl+Z.");
     store->answerDialog(true);
     settle();
     EXPECT_FALSE(repository.has("sub"));
@@ -74,7 +75,9 @@ TEST_F(ChangingFiles, GoesBackThroughSeveralChanges) {
     open({{"a", "1\n"}, {"src/b", "1\n"}, {"src/c/d", "1\n"}}, {{"src/b", "2\n"}, {"announced", "new\n"}});
     repository.git({"add", "--intent-to-add", "announced"});
     refresh(*project);
-    const auto state = [&] { return status() + '\n' + repository.git({"ls-files", "--stage"}) + '\n' + repository.git({"diff"}); };
+    const auto state = [&] {
+        return status() + '\n' + repository.git({"ls-files", "--stage"}) + '\n' + repository.git({"diff"});
+    };
     const QString before = state();
     const QList<QStringList> chains[] = {
         {{"delete", "src"}, {"roll back"}, {"rename", "src", "lib"}},
@@ -153,7 +156,8 @@ TEST_F(ChangingFiles, FindsWhatCanBeIgnored) {
         }
         return found;
     };
-    EXPECT_THAT(targets({"d:unversioned:a", "d:unversioned:a/b", "f:a/x", "f:b", "f:t/a", "d:changes:t"}, "f:b"), ElementsAre("a/", "b"));
+    EXPECT_THAT(targets({"d:unversioned:a", "d:unversioned:a/b", "f:a/x", "f:b", "f:t/a", "d:changes:t"}, "f:b"),
+                ElementsAre("a/", "b"));
     EXPECT_THAT(targets({"f:a/x", "f:b"}, "f:a/b/y"), ElementsAre("a/b/y"));
     EXPECT_TRUE(targets({}, "f:t/a").isEmpty());
 }

@@ -182,7 +182,9 @@ TEST_F(Commands, TakeBothKeysOfAPair) {
 
 // Some desktops keep Alt+F12 for themselves; where it gets through, it goes on working.
 TEST_F(Commands, HaveASecondDefaultUntilSomebodyChoosesKeys) {
-    const auto runs = [&](const char* keys) { return CommandKeys::commandForKeys(*store, *parseShortcut(QString::fromUtf8(keys))).has_value(); };
+    const auto runs = [&](const char* keys) {
+        return CommandKeys::commandForKeys(*store, *parseShortcut(QString::fromUtf8(keys))).has_value();
+    };
     EXPECT_TRUE(runs("⇧F12"));
     EXPECT_TRUE(runs("⌥F12"));
     give("view.terminal", "⌘J");
@@ -212,8 +214,8 @@ TEST_F(Commands, LeaveToTheUserWhatHeHasChosen) {
 
 TEST_F(Commands, TellTheirKeys) {
     store->settings.tools.shortcuts.set({{"nav.everywhere", "⌘J"}, {"git.commit", "⌥⌘N"}, {"git.push", "no keys"}});
-    const std::pair<const char*, const char*> labels[]{
-        {"nav.everywhere", "⌘J"}, {"git.commit", "⌥⌘N"}, {"git.push", ""}, {"view.terminal", "⇧F12"}, {"view.viewer", ""}, {"no.such", ""}};
+    const std::pair<const char*, const char*> labels[]{{"nav.everywhere", "⌘J"},  {"git.commit", "⌥⌘N"}, {"git.push", ""},
+                                                       {"view.terminal", "⇧F12"}, {"view.viewer", ""},   {"no.such", ""}};
     for (const auto& [id, label] : labels) EXPECT_EQ(CommandKeys::shortcutLabel(*store, id), label) << id;
     EXPECT_EQ(CommandKeys::titleWithShortcut(*store, "Commit", "git.commit"), "Commit (Ctrl+Alt+N)");
     EXPECT_EQ(CommandKeys::titleWithShortcut(*store, "Diff", "view.viewer"), "Diff");
@@ -233,8 +235,9 @@ TEST_F(Commands, TellTheKeysThatATerminalLeavesThem) {
     window.setContent(terminal);
     window.bringForward();
     giveFocus(terminal);
-    const std::pair<const char*, const char*> labels[]{{"term.new", "⇧⌘T"}, {"term.clear", "⇧⌘K"}, {"git.commit", ""}, {"git.undo", ""},
-        {"nav.line", "⇧⌘L"}, {"nav.outline", "⌘F12"}, {"nav.everywhere", "⇧⇧"}};
+    const std::pair<const char*, const char*> labels[]{{"term.new", "⇧⌘T"},     {"term.clear", "⇧⌘K"}, {"git.commit", ""},
+                                                       {"git.undo", ""},        {"nav.line", "⇧⌘L"},   {"nav.outline", "⌘F12"},
+                                                       {"nav.everywhere", "⇧⇧"}};
     for (const auto& [id, label] : labels) EXPECT_EQ(CommandKeys::shortcutLabel(*store, id), label) << id;
     EXPECT_EQ(CommandKeys::titleWithShortcut(*store, "Settings", Chord{",", Mod::Command}), "Settings (Ctrl+Shift+,)");
     give("nav.outline", "⇧⌘L");                    // back to the default: both keys again

@@ -182,7 +182,8 @@ TEST_F(Commits, BringsTheIndexUpToDateOnceItIsFree) {
     EXPECT_EQ(staged(), "");
 }
 
-// While a slow hook runs nobody else touches the index, the user can type the next message, and work in other repositories goes on.
+// While a slow hook runs nobody else touches the index, the user can type the next message, and work in
+// other repositories goes on.
 TEST_F(Commits, HasTheRepositoryToItself) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
     addHook("pre-commit", "touch .git/waiting; while [ ! -e .git/go ]; do sleep 0.05; done\n");
@@ -262,7 +263,8 @@ TEST_F(Commits, AmendsTheCommitWhoseMessageWasShown) {
     EXPECT_EQ(repository.head(), theirs);
 }
 
-// Whatever ends the amending, the draft for the next commit comes back, and what was made of the old message is there at the next tick.
+// Whatever ends the amending, the draft for the next commit comes back, and what was made of the old
+// message is there at the next tick.
 TEST_F(Commits, KeepsEachMessageWhereItBelongs) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
     const auto amend = [&](bool on) {
@@ -431,7 +433,8 @@ TEST_F(Commits, KeepsAMessageForTheNextStart) {
     EXPECT_EQ(third->commitMessage.peek(), "Half of");
     EXPECT_EQ(third->messageBox.written().reworded.values(), QStringList("Reworded"));
     const auto ownWindow = std::make_shared<Project>(repository.location());
-    AppStore::make(SingleRepository{.folder = repository.location(), .roots = {repository.location()}, .inRepository = true})->attach(ownWindow);
+    AppStore::make(SingleRepository{.folder = repository.location(), .roots = {repository.location()}, .inRepository = true})
+        ->attach(ownWindow);
     EXPECT_EQ(ownWindow->commitMessage.peek(), "");            // it may be about something else
     ownWindow->commitMessage.set("Other");
     EXPECT_EQ(project->commitMessage.peek(), "Reworded");
@@ -483,5 +486,7 @@ TEST_F(Commits, TellsOfAConnectionThatBreaksMeanwhile) {
     ASSERT_TRUE(waitFor([&] { return store->dialog.peek().has_value(); }));
     EXPECT_EQ(store->dialog.peek()->title, "The connection broke while Git was at work");
     repository.write(".git/cut", "");
-    EXPECT_TRUE(waitFor([&] { return repository.git({"log", "-1", "--format=%s"}) == "During the cut" && !repository.has(".git/index.lock"); }));
+    EXPECT_TRUE(waitFor([&] {
+        return repository.git({"log", "-1", "--format=%s"}) == "During the cut" && !repository.has(".git/index.lock");
+    }));
 }

@@ -72,7 +72,7 @@ TEST_F(Comparing, BeginsWithABranchItsForkPointOrTwoCommits) {
     ASSERT_TRUE(pair);
     Comparisons::compareCommits(*store, pair->first, pair->second, *project);
     EXPECT_TRUE(compares(commits[1].hash.left(7), "ours"));
-    EXPECT_EQ(project->compared.shown.peek().of.changes().first().kind, FileChange::Kind::added);       // from the older to the newer
+    EXPECT_EQ(project->compared.shown.peek().of.changes().first().kind, FileChange::Kind::added);  // from older to newer
     EXPECT_FALSE(Comparisons::selectedPair({commits[0].hash, "gone"}, commits));
 }
 

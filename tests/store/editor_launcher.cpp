@@ -26,7 +26,8 @@ struct Launching : testing::Test {
     void chooseScript(const QByteArray& rest = {}) {
         folder.write("my editor", "#!/bin/sh\ncd \"$(dirname \"$0\")\"\nprintf '%s\\n' \"$@\" >new\nmv new told\n" + rest);
         chmod(folder.path("my editor").toUtf8(), 0755);
-        Settings::shared().tools.editor.set(ExternalEditor{"Mine", "'" + folder.path("my editor") + "' --at {line}:{column} {file}"});
+        Settings::shared().tools.editor.set(
+            ExternalEditor{"Mine", "'" + folder.path("my editor") + "' --at {line}:{column} {file}"});
     }
     bool waitForDialog() {
         return test::waitFor([&] { return store->dialog.peek().has_value(); });

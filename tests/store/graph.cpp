@@ -44,24 +44,25 @@ QStringList drawn(const QList<BranchRow>& rows) {
 
 TEST(BranchRows, StandInFoldersWithTheImportantOnesOnTop) {
     QList<GitRef> refs;
-    for (const char* name : {"heads/feature/b", "heads/main", "heads/feature/a", "heads/zeta", "heads/alpha", "remotes/origin/main",
-                             "remotes/origin/feature/x", "remotes/mirror/main", "tags/release-10", "tags/release-9"}) {
+    for (const char* name :
+         {"heads/feature/b", "heads/main", "heads/feature/a", "heads/zeta", "heads/alpha", "remotes/origin/main",
+          "remotes/origin/feature/x", "remotes/mirror/main", "tags/release-10", "tags/release-9"}) {
         refs.append(ref(QString("refs/") + name));
     }
     refs[2].isHead = true;
     BranchListState state{.favorites = {{"refs/heads/zeta", true}}};
     state.openFolders.insert("local:feature");
     const auto rows = [&](const QStringList& recent = {}) { return drawn(branchRows(SortedRefs(refs), recent, state)); };
-    EXPECT_EQ(rows(), (QStringList{"[All branches]", "v Local 5", "main", "zeta", "v feature 2", "  a", "  b", "alpha", "v Remote 3",
-                                   "  > mirror 1", "  v origin 2", "    main", "    > feature 1", "> Tags 2"}));
+    EXPECT_EQ(rows(), (QStringList{"[All branches]", "v Local 5", "main", "zeta", "v feature 2", "  a", "  b", "alpha",
+                                   "v Remote 3", "  > mirror 1", "  v origin 2", "    main", "    > feature 1", "> Tags 2"}));
 
     state.closedSections = {"local", "remote"};
-    EXPECT_EQ(rows({"gone", "zeta", "feature/b"}),
-              (QStringList{"[All branches]", "v Recent 2", "zeta", "feature/b", "> Local 5", "> Remote 3", "v Tags 2", "release-9", "release-10"}));
+    EXPECT_EQ(rows({"gone", "zeta", "feature/b"}), (QStringList{"[All branches]", "v Recent 2", "zeta", "feature/b", "> Local 5",
+                                                                "> Remote 3", "v Tags 2", "release-9", "release-10"}));
     state.filter = " FEATURE/ ";
     EXPECT_EQ(rows({"zeta", "feature/b"}),
-              (QStringList{"[All branches]", "v Recent 1", "feature/b", "v Local 2", "v feature 2", "  a", "  b", "v Remote 1", "  v origin 1",
-                           "    v feature 1", "      x"}));
+              (QStringList{"[All branches]", "v Recent 1", "feature/b", "v Local 2", "v feature 2", "  a", "  b", "v Remote 1",
+                           "  v origin 1", "    v feature 1", "      x"}));
 
     state.closedWhileFiltering = {"local", "remote:origin"};
     EXPECT_EQ(rows(), (QStringList{"[All branches]", "> Local 2", "v Remote 1", "  > origin 1"}));
@@ -86,7 +87,9 @@ TEST(BranchRows, KnowWhatIsAFavourite) {
 
 // The rows tell of the real commits; only the lines leave the hidden ones out.
 TEST(LinkedSearch, JoinsMatchesThroughHiddenCommits) {
-    QList<Commit> all = {{.hash = "c", .parents = {"b"}, .subject = "fix"}, {.hash = "b", .parents = {"a"}, .subject = "x"}, {.hash = "a", .subject = "fix"}};
+    QList<Commit> all = {{.hash = "c", .parents = {"b"}, .subject = "fix"},
+                         {.hash = "b", .parents = {"a"}, .subject = "x"},
+                         {.hash = "a", .subject = "fix"}};
     const LinkedRows found = linkedRows(all, "fix", {});
     ASSERT_EQ(found.rows.first(3), (QList<Commit>{all[0], all[2]}));
     EXPECT_EQ(found.linked[0].parents, QStringList("a"));
@@ -102,8 +105,8 @@ struct Graph : StoreTest {
         QByteArray stream = "reset refs/heads/main\n";
         for (int i = 1; i <= count; i++) {
             const QByteArray message = "Number " + QByteArray::number(i);
-            stream += "commit refs/heads/main\ncommitter A <a@example.com> " + QByteArray::number(1'700'000'000 + i) + " +0000\ndata " +
-                      QByteArray::number(message.size()) + '\n' + message + '\n';
+            stream += "commit refs/heads/main\ncommitter A <a@example.com> " + QByteArray::number(1'700'000'000 + i) +
+                      " +0000\ndata " + QByteArray::number(message.size()) + '\n' + message + '\n';
         }
         repository.git({"fast-import", "--quiet"}, stream);
         return shown();

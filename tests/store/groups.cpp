@@ -63,7 +63,9 @@ struct GroupsTest : test::ChangesTest {
         EXPECT_TRUE(test::waitFor([&] { return !store->isGroupCommitting.peek(); }));
         settle();
     }
-    QString row(const QString& name, const QString& inner) const { return members[name]->id.toString(QUuid::WithoutBraces) + '|' + inner; }
+    QString row(const QString& name, const QString& inner) const {
+        return members[name]->id.toString(QUuid::WithoutBraces) + '|' + inner;
+    }
 };
 
 TEST_F(GroupsTest, CommitWithOneMessageAndTakeItBack) {

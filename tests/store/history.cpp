@@ -37,7 +37,8 @@ TEST(HistoryFilters, KnowNameLinesAndRevision) {
         DiffRequest request;
         QString file, left, right;
     } cases[] = {
-        {{.path = "changed", .source = R::Worktree{"HEAD"}}, "changed at HEAD", "changed:5-7 at HEAD", "none"},  // mapped by the document
+        // Lines on the right are mapped by the document, which is missing here.
+        {{.path = "changed", .source = R::Worktree{"HEAD"}}, "changed at HEAD", "changed:5-7 at HEAD", "none"},
         {{.path = "to", .oldPath = "from", .source = R::Worktree{"HEAD"}}, "from at HEAD", "from:5-7 at HEAD", "none"},
         {{.path = "changed", .source = R::Worktree{":0"}}, "changed at HEAD", "none", "none"},
         {{.path = "changed", .source = R::Worktree{"abc"}}, "changed at HEAD", "changed:5-7 at abc", "none"},
@@ -50,7 +51,8 @@ TEST(HistoryFilters, KnowNameLinesAndRevision) {
         {{.path = "changed", .source = R::Staged{none}}, "changed at HEAD", "none", "none"},
         {{.path = "b", .oldPath = "a", .source = R::Commit{"abc", "def"}}, "b at abc", "a:5-7 at def", "b:5-7 at abc"},
         {{.path = "b", .source = R::Commit{"abc", {}}}, "b at abc", "none", "b:5-7 at abc"},
-        {{.path = "b", .oldPath = "a", .kind = Kind::deleted, .source = R::Commit{"abc", "def"}}, "a at def", "a:5-7 at def", "b:5-7 at abc"},
+        {{.path = "b", .oldPath = "a", .kind = Kind::deleted, .source = R::Commit{"abc", "def"}},
+         "a at def", "a:5-7 at def", "b:5-7 at abc"},
     };
     for (const auto& [request, file, left, right] : cases) {
         const auto name = testing::Message() << request.path.toStdString() << " case " << request.source.index();
@@ -118,9 +120,9 @@ TEST_F(Histories, FindACommitFarDown) {
     QByteArray stream = "reset refs/heads/main\n";
     for (int i = 1; i <= commits; i++) {
         const QByteArray message = "Number " + QByteArray::number(i), content = QByteArray::number(i);
-        stream += "commit refs/heads/main\ncommitter A <a@example.com> " + QByteArray::number(1'700'000'000 + i) + " +0000\ndata " +
-                  QByteArray::number(message.size()) + '\n' + message + "\nM 100644 inline a.txt\ndata " + QByteArray::number(content.size()) +
-                  '\n' + content + "\n\n";
+        stream += "commit refs/heads/main\ncommitter A <a@example.com> " + QByteArray::number(1'700'000'000 + i) +
+                  " +0000\ndata " + QByteArray::number(message.size()) + '\n' + message + "\nM 100644 inline a.txt\ndata " +
+                  QByteArray::number(content.size()) + '\n' + content + "\n\n";
     }
     repository.git({"fast-import", "--quiet"}, stream);
     repository.git({"reset", "--hard", "--quiet"});
@@ -128,7 +130,9 @@ TEST_F(Histories, FindACommitFarDown) {
     Viewing::openFile(*store, "a.txt", project);
     const QString first = repository.git({"rev-list", "--max-parents=0", "HEAD"});
     History::openAnnotation(*store, first);
-    EXPECT_TRUE(waitFor([&] { return project.log.commits.peek().size() >= 2000 && project.log.commits.peek().first().hash == first; }));
+    EXPECT_TRUE(waitFor([&] {
+        return project.log.commits.peek().size() >= 2000 && project.log.commits.peek().first().hash == first;
+    }));
     EXPECT_EQ(project.log.selected.peek(), first);
     EXPECT_TRUE(waitFor([&] { return project.log.details.peek() && !project.log.details.peek()->files.isEmpty(); }));
 }

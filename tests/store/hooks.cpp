@@ -20,12 +20,16 @@ struct Hooks : Commits {
     void edit(const QString& path) {
         project->selectedChangeID.set("f:" + path);
         Viewing::followSelectedChange(*store, *project);
-        ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == path && !store->viewer->isLoading; }));
+        ASSERT_TRUE(waitFor([&] {
+            return store->viewer->editor && store->viewer->editor->path == path && !store->viewer->isLoading;
+        }));
     }
     void type(const QString& text) const {
         container.canvas->placeCaret(0, 0);
         EditorSession& editor = *store->viewer->editor;
-        editor.change(0, [&] { return QList{editor.edit({{0, 0}, {0, 0}, text}, EditorSession::Kind::typing, *editor.selection)}; });
+        editor.change(0, [&] {
+            return QList{editor.edit({{0, 0}, {0, 0}, text}, EditorSession::Kind::typing, *editor.selection)};
+        });
     }
     // Ends when `goOn` is called, and refuses when somebody has touched `b` by then.
     void addHookThatPutsAside(const QByteArray& file) const {
@@ -84,8 +88,11 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
     store->viewer->attach(container);
     addHookThatPutsAside("b");
     edit("b");
-    repository.write(".git/info/attributes", "a filter=slow\n");        // as one for large files: the hooks come long after the index was locked
-    auto terminal = std::async(std::launch::async, [&] { return repository.status({"-c", "filter.slow.clean=sleep 0.5; cat", "commit", "-qm", "Outside", "a"}); });
+    // A slow filter, as one for large files: the hooks come long after the index was locked.
+    repository.write(".git/info/attributes", "a filter=slow\n");
+    auto terminal = std::async(std::launch::async, [&] {
+        return repository.status({"-c", "filter.slow.clean=sleep 0.5; cat", "commit", "-qm", "Outside", "a"});
+    });
     EXPECT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")) && project->work->isStill(); }));
     type("typed ");
     EXPECT_EQ(store->viewer->typed->save(), TextState::waits);
@@ -99,7 +106,8 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
     repository.git({"add", "b"});
     repository.remove(".git/go");
     auto writing = std::async(std::launch::async, [&] {
-        return repository.status({"-c", "core.editor=sh -c 'touch .git/editing; while [ ! -e .git/go ]; do sleep 0.01; done; echo More >$0'", "commit", "-q"});
+        const QString editor = "sh -c 'touch .git/editing; while [ ! -e .git/go ]; do sleep 0.01; done; echo More >$0'";
+        return repository.status({"-c", "core.editor=" + editor, "commit", "-q"});
     });
     ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/editing")); }));
     EXPECT_EQ(Git::filesAside(repository.location()), Git::FilesAside::No);
@@ -117,7 +125,8 @@ TEST_F(Hooks, AreNotNeededToPutFilesAside) {
     repository.git({"checkout", "-q", "main"});
     const QString wait = "touch .git/waiting; while [ ! -e .git/go ]; do sleep 0.01; done";
     addHook("post-merge", wait.toUtf8());
-    const QList<QStringList> commands = {{"rebase", "-q", "--autostash", "--exec", wait, "HEAD~1"}, {"merge", "-q", "--autostash", "side"}};
+    const QList<QStringList> commands = {{"rebase", "-q", "--autostash", "--exec", wait, "HEAD~1"},
+                                         {"merge", "-q", "--autostash", "side"}};
     for (const QStringList& command : commands) {
         SCOPED_TRACE(command.first().toStdString());
         repository.write("a", "1\n2\n3\n4\nfive\n");
@@ -168,7 +177,8 @@ TEST_F(Hooks, AreToldOfWhenTheyCommitMore) {
     test::leaveOut({{true, 2, "3"}, {false, 2, "password"}}, "a", *project);
     addHook("pre-commit", "git add a\n");
     commit("One line");
-    EXPECT_TRUE(waitFor([&] { return toast() == "A hook has also committed what you had left out of a"; })) << toast().toStdString();
+    EXPECT_TRUE(waitFor([&] { return toast() == "A hook has also committed what you had left out of a"; }))
+        << toast().toStdString();
     pressToastButton();
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
 }
@@ -181,9 +191,11 @@ TEST_F(Hooks, AreToldOfWhenTheyCommitSomeMoreLines) {
     EXPECT_FALSE(toast().startsWith("A hook")) << toast().toStdString();
 
     test::leaveOut({{true, 2, "3"}, {false, 2, "password"}}, "a", *project);
-    addHook("pre-commit", "printf 'one\\n2\\npassword\\n4\\n5\\n' >.git/new; git update-index --cacheinfo 100644,$(git hash-object -w .git/new),a\n");
+    addHook("pre-commit", "printf 'one\\n2\\npassword\\n4\\n5\\n' >.git/new; "
+                          "git update-index --cacheinfo 100644,$(git hash-object -w .git/new),a\n");
     commit("Last line");
-    EXPECT_TRUE(waitFor([&] { return toast() == "A hook has also committed some of what you had left out of a"; })) << toast().toStdString();
+    EXPECT_TRUE(waitFor([&] { return toast() == "A hook has also committed some of what you had left out of a"; }))
+        << toast().toStdString();
 }
 
 // A review server knows a change by a line that a hook has added, also when it is committed anew.

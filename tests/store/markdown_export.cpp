@@ -25,7 +25,9 @@ struct MarkdownExports : StoreTest {
     void show(const QString& name) {
         Project& project = store->selectedProject() ? *store->selectedProject() : open(repository);
         Viewing::showFile(*store, name, project);
-        ASSERT_TRUE(waitFor([&] { return !store->viewer->isLoading.peek() && store->viewer->shown.peek() && store->viewer->shown.peek()->path == name; }));
+        ASSERT_TRUE(waitFor([&] {
+            return !store->viewer->isLoading.peek() && store->viewer->shown.peek() && store->viewer->shown.peek()->path == name;
+        }));
     }
 };
 

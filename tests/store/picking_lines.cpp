@@ -79,7 +79,8 @@ TEST_F(PickingLinesTest, MeansWhatTheMenuWasOpenedOn) {
         Viewing::updateViewer(*store);
         ASSERT_TRUE(waitFor([&] {
             const auto& document = store->viewer->document.peek();
-            return !store->viewer->isLoading.peek() && document && document->isText() && document->right->lines.join('\n').toUtf8() + '\n' == text;
+            return !store->viewer->isLoading.peek() && document && document->isText() &&
+                   document->right->lines.join('\n').toUtf8() + '\n' == text;
         }));
     };
     for (const Case& each : cases) {

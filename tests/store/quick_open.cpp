@@ -42,8 +42,14 @@ struct QuickOpen : StoreTest {
 
 TEST_F(QuickOpen, ReadsLineNumbers) {
     const std::pair<const char*, QuickOpenModel::Query> cases[] = {
-        {" main.c:42 ", {"main.c", LineNumber(42)}}, {"x:12:3", {"x", LineNumber(12)}},      {":7", {"", LineNumber(7)}},           {"a:b", {"a:b"}},
-        {"main.c:0", {"main.c:0"}},      {"main.c:-3", {"main.c:-3"}}, {"main.c:", {"main.c:"}}, {"main.c: 42", {"main.c: 42"}},
+        {" main.c:42 ", {"main.c", LineNumber(42)}},
+        {"x:12:3", {"x", LineNumber(12)}},
+        {":7", {"", LineNumber(7)}},
+        {"a:b", {"a:b"}},
+        {"main.c:0", {"main.c:0"}},
+        {"main.c:-3", {"main.c:-3"}},
+        {"main.c:", {"main.c:"}},
+        {"main.c: 42", {"main.c: 42"}},
     };
     for (const auto& [typed, query] : cases) EXPECT_EQ(QuickOpenModel::parse(typed), query) << typed;
 }

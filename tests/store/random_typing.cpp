@@ -1,5 +1,5 @@
-// Somebody types, undoes and reverts in two files, goes from one to the other, while others write the same files, stage and commit.
-// Beside it runs the simplest model of a text: a string, and those to go back to.
+// Somebody types, undoes and reverts in two files, goes from one to the other, while others write the same files, stage and
+// commit. Beside it runs the simplest model of a text: a string, and those to go back to.
 //
 // QORV_TYPING_STEPS lets it run for longer, QORV_TYPING_SEED with other random numbers.
 
@@ -80,8 +80,13 @@ struct RandomTyping : ChangesTest {
         if (upTo(3, random) == 0) edit = {{row, 0}, {row, int(lines[row].size())}, {}};
         else if (upTo(3, random) == 0 && row < last) edit = {{row, 0}, {row + 1, 0}, {}};
         if (edit.from == edit.to && edit.text.isEmpty()) return;
-        log.append(QString("type %1,%2 to %3,%4 %5").arg(edit.from.row).arg(edit.from.column).arg(edit.to.row).arg(edit.to.column).arg(edit.text));
-        const auto offset = [&](TextPosition at) { return at.column + at.row + int(lines.mid(0, at.row).join(QString()).size()); };
+        log.append(QString("type %1,%2 to %3,%4 %5")
+                       .arg(edit.from.row).arg(edit.from.column)
+                       .arg(edit.to.row).arg(edit.to.column)
+                       .arg(edit.text));
+        const auto offset = [&](TextPosition at) {
+            return at.column + at.row + int(lines.mid(0, at.row).join(QString()).size());
+        };
         QString next = text().now;
         next.replace(offset(edit.from), offset(edit.to) - offset(edit.from), edit.text);
         text().become(next);
@@ -113,8 +118,11 @@ struct RandomTyping : ChangesTest {
         if (path != shown) texts[path].undo.clear(), texts[path].redo.clear();       // their history ends with what was left
     }
     void runGit() {
-        static const QList<QStringList> commands = {{"add", "-A"}, {"commit", "-qam", "Some", "--allow-empty"}, {"reset", "-q"},
-                                                    {"commit", "-qa", "--amend", "-m", "Amended", "--allow-empty"}, {"reset", "-q", "--soft", "HEAD~1"}};
+        static const QList<QStringList> commands = {{"add", "-A"},
+                                                    {"commit", "-qam", "Some", "--allow-empty"},
+                                                    {"reset", "-q"},
+                                                    {"commit", "-qa", "--amend", "-m", "Amended", "--allow-empty"},
+                                                    {"reset", "-q", "--soft", "HEAD~1"}};
         const QStringList& command = commands[upTo(int(commands.size()) - 1, random)];
         if (command.last() == "HEAD~1" && repository.git({"rev-list", "--count", "HEAD"}) == "1") return;
         log.append("git " + command.join(' '));

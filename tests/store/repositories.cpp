@@ -92,7 +92,7 @@ TEST_F(Repositories, AreFoundFromWhateverLiesInThem) {
     EXPECT_EQ(toast(), "");
     addAndSettle({"plain"});
     EXPECT_EQ(toast(), "No Git repository found there");
-    AddingProjects::reportNoRepository(*store, Location::folder(place.path("tpyo/a")));             // as typed behind the program's name
+    AddingProjects::reportNoRepository(*store, Location::folder(place.path("tpyo/a")));    // as typed in a terminal
     EXPECT_TRUE(test::waitFor([&] { return toast() == "“" + place.path("tpyo/a") + "” does not exist"; }));
 }
 
@@ -126,7 +126,8 @@ TEST_F(Repositories, InsideOthersFollowThem) {
     settle();
 
     // The window of a folder looks by itself.
-    store = AppStore::make(SingleRepository{.folder = Location::folder(place.path("a")), .roots = {Location::folder(place.path("a"))}});
+    const Location folder = Location::folder(place.path("a"));
+    store = AppStore::make(SingleRepository{.folder = folder, .roots = {folder}});
     store->start();
     EXPECT_TRUE(waitFor([&] { return names().size() == 4; }));
 }

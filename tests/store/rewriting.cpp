@@ -212,7 +212,8 @@ TEST_F(Rewriting, ResetsAndBringsBackWhatWasThrownAway) {
                                       {ResetMode::hard, "?? new"}}) {
         run(Resetting::confirm, first);
         EXPECT_EQ(dialog(), fill("Reset main to %1?", first.hash.left(7)));
-        EXPECT_TRUE(message().startsWith("3 commits leave main:\n2 of them are already on the remote")) << message().toStdString();
+        EXPECT_TRUE(message().startsWith("3 commits leave main:\n2 of them are already on the remote"))
+            << message().toStdString();
         store->pickDialogChoice(int(mode));
         confirm();
         EXPECT_EQ(repository.head(), first.hash);
@@ -264,7 +265,8 @@ TEST_F(Rewriting, OffersWhatFitsTheChosenCommits) {
     const auto items = [&](const QString& clicked, const QStringList& selected) {
         QSet<QString> hashes;
         for (const QString& subject : selected) hashes.insert(find(subject).hash);
-        const QStringList menu = offered(RevisionMenus::commitMenu(*store, *project, find(clicked), RevisionMenus::chosenCommits(find(clicked), hashes, all), all));
+        const auto chosen = RevisionMenus::chosenCommits(find(clicked), hashes, all);
+        const QStringList menu = offered(RevisionMenus::commitMenu(*store, *project, find(clicked), chosen, all));
         return menu.sliced(3, menu.size() - 7);    // without what every commit has
     };
     EXPECT_EQ(items("Top", {}), (QStringList{"Cherry-Pick", "Merge into main", "Rebase main onto Here", "Reset main to Here…"}));
@@ -272,8 +274,12 @@ TEST_F(Rewriting, OffersWhatFitsTheChosenCommits) {
     EXPECT_EQ(items("Own", {"Own", "Side", "Top"}), (QStringList{"Cherry-Pick 2 Commits", "Revert 1 Commits"}));
     EXPECT_EQ(items("First", {}), (QStringList{"Revert Commit", "Reset main to Here…"}));
 
-    const auto ofRef = [&](GitRef ref) { return offered(RevisionMenus::refItems(*store, *project, ref, {{"origin", "https://github.com/a/b"}})); };
-    const auto branch = [](const char* name, GitRef::Kind kind) { return GitRef{.name = name, .shortName = shortRefName(name), .kind = kind}; };
+    const auto ofRef = [&](GitRef ref) {
+        return offered(RevisionMenus::refItems(*store, *project, ref, {{"origin", "https://github.com/a/b"}}));
+    };
+    const auto branch = [](const char* name, GitRef::Kind kind) {
+        return GitRef{.name = name, .shortName = shortRefName(name), .kind = kind};
+    };
     EXPECT_EQ(ofRef(branch("refs/remotes/origin/main", GitRef::Kind::remote)),
               (QStringList{"Merge origin/main into main", "Rebase main onto origin/main", "Create Pull Request…"}));
     EXPECT_EQ(ofRef(branch("refs/tags/v1", GitRef::Kind::tag)), (QStringList{"Push to origin", "Delete", "Delete from origin…"}));

@@ -188,7 +188,9 @@ TEST_F(RollingBackHunks, BringBackTheBytesOfTheCommit) {
         const QByteArray changed = repository.read(name);
         project->selectedChangeID.set("f:" + name);
         Viewing::updateViewer(*store);
-        ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->request.peek()->path == name && store->viewer->hunkCount.peek() == 1; }));
+        ASSERT_TRUE(waitFor([&] {
+            return store->viewer->editor && store->viewer->request.peek()->path == name && store->viewer->hunkCount.peek() == 1;
+        }));
         RollingBack::rollBackHunk(*store, 0);
         settle();
         EXPECT_EQ(repository.read(name), bytes);

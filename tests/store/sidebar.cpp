@@ -12,7 +12,8 @@ struct Sidebar : StoreTest {
         QStringList texts;
         for (const auto& line : lines) {
             auto* row = std::get_if<ProjectTree::Row>(&line);
-            texts.append(row ? QString(2 * row->depth, ' ') + SidebarTree::asideKey(*store, line) : '[' + SidebarTree::asideKey(*store, line) + ']');
+            texts.append(row ? QString(2 * row->depth, ' ') + SidebarTree::asideKey(*store, line)
+                             : '[' + SidebarTree::asideKey(*store, line) + ']');
         }
         return texts;
     }

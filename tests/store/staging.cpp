@@ -44,7 +44,8 @@ TEST_F(StagingTest, IsUndoneStepByStep) {
 TEST_F(StagingTest, TakesTicksInTheirOrder) {
     open({{"a", "1\n"}, {"b", "1\n"}, {"c", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}, {"c", "2\n"}}, true);
     auto busy = RepositoryWork::tryEnter({project->url});
-    for (const auto& [path, stages] : std::initializer_list<std::pair<const char*, bool>>{{"a", true}, {"b", true}, {"a", false}, {"c", true}}) {
+    for (const auto& [path, stages] :
+         std::initializer_list<std::pair<const char*, bool>>{{"a", true}, {"b", true}, {"a", false}, {"c", true}}) {
         Staging::stageFiles(*store, {{project, {change(path)}}}, stages);
         EXPECT_EQ(project->isIncluded(change(path)), stages);            // at once
     }
@@ -63,7 +64,8 @@ TEST_F(StagingTest, TakesTicksInTheirOrder) {
 TEST_F(StagingTest, TakesOneHunkAfterTheOther) {
     open({{"a", "1\n2\n3\n"}}, {{"a", "one\n2\nthree\n"}, {"new", "1\n2\n3\n"}}, true);
     const FileChange a = change("a"), file = change("new");
-    for (int clicks = 0; clicks < 2; clicks++) Staging::stageLines(*store, {{true, 0, "1"}, {false, 0, "one"}}, a, *project, true);
+    for (int clicks = 0; clicks < 2; clicks++)
+        Staging::stageLines(*store, {{true, 0, "1"}, {false, 0, "one"}}, a, *project, true);
     Staging::stageLines(*store, {{false, 0, "1"}}, file, *project, false);
     Staging::stageLines(*store, {{false, 2, "3"}}, file, *project, false);
     settle();
@@ -75,7 +77,8 @@ TEST_F(StagingTest, TakesOneHunkAfterTheOther) {
 // As a file's row does.
 TEST_F(StagingTest, TakesTheSelectionOfAFolderAlong) {
     open({{"src/a", "1\n"}, {"src/b", "1\n"}, {"c", "1\n"}}, {{"src/a", "2\n"}, {"src/b", "2\n"}, {"c", "2\n"}}, true);
-    for (const auto& [selected, after, files] : {std::tuple("d:changes:src", "d:staged:src", 2), std::tuple("g:changes", "g:staged", 3)}) {
+    for (const auto& [selected, after, files] :
+         {std::tuple("d:changes:src", "d:staged:src", 2), std::tuple("g:changes", "g:staged", 3)}) {
         project->selectedChangeID.set(selected);
         toggleIncluded(*store, *project);
         settle();
@@ -164,7 +167,9 @@ TEST_F(StagingTest, FollowsTheLastTickWhateverTheListSaysMeanwhile) {
         busy.reset();
         settle();
         EXPECT_EQ(staged(), last ? "new" : "");
-        EXPECT_TRUE(waitFor([&] { return project->isIncluded(change("new")) == last && project->choices().ticks.value("new", true) == last; }));
+        EXPECT_TRUE(waitFor([&] {
+            return project->isIncluded(change("new")) == last && project->choices().ticks.value("new", true) == last;
+        }));
     };
     tickTwice(false, untracked);
     repository.git({"add", "new"});

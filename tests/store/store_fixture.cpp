@@ -20,7 +20,8 @@ StoreTest::StoreTest() {
         preferences().remove(key);
     }
     auto& settings = Settings::shared();
-    for (auto* visible : {&settings.regions.sidebarVisible, &settings.regions.listVisible, &settings.regions.viewerVisible}) visible->set(true);
+    for (auto* visible : {&settings.regions.sidebarVisible, &settings.regions.listVisible, &settings.regions.viewerVisible})
+        visible->set(true);
     for (auto* off : {&settings.regions.terminalVisible, &settings.changes.useStagingArea, &settings.changes.flatList,
                       &settings.projects.projectTabs, &settings.projects.showIgnoredFiles}) {
         off->set(false);
@@ -29,14 +30,15 @@ StoreTest::StoreTest() {
     store = AppStore::make();
     // They go after some seconds, which a busy machine may need until a test reads them.
     static Timer toastsHeld;
-    toastsHeld = every(std::chrono::milliseconds(100), std::chrono::milliseconds(10), weakly(store, [shown = store.get()] { shown->holdToast(true); }));
+    toastsHeld = every(std::chrono::milliseconds(100), std::chrono::milliseconds(10),
+                       weakly(store, [shown = store.get()] { shown->holdToast(true); }));
 }
 
 void StoreTest::useStagingArea(bool isUsed) const { store->settings.changes.useStagingArea.set(isUsed); }
 
 std::shared_ptr<void> StoreTest::keepUnsaved(AppStore& window, const Location& root, const QString& path) {
-    const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(QStringList{"elsewhere"}),
-                                                         QList<Hunk>(), LanguageSpec::text());
+    const auto document = std::make_shared<DiffDocument>(
+        TextBuffer::empty(), std::make_shared<TextBuffer>(QStringList{"elsewhere"}), QList<Hunk>(), LanguageSpec::text());
     document->isPlainFile = true;
     document->editing = EditInfo{.file = FileDigest::of("elsewhere", false)};
     const auto text = EditorSession::open(document, root, path, false);

@@ -126,7 +126,8 @@ TEST_F(Syncing, TellsWhereItHasPutWhatWasStaged) {
     theyPush("a", "theirs\n");
     pull();
     confirm();
-    EXPECT_EQ(toast(), "Pulled 1 commit from origin/main · What you had staged clashes with it, and is in the stash “Staged before a merge or rebase”");
+    EXPECT_EQ(toast(), "Pulled 1 commit from origin/main · What you had staged clashes with it, "
+                       "and is in the stash “Staged before a merge or rebase”");
     EXPECT_EQ(repository.git({"show", "stash:a"}), "staged");
     EXPECT_EQ(repository.git({"status", "--porcelain"}), "");
     theyPush("b");

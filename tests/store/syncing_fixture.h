@@ -25,7 +25,9 @@ struct SyncingTest : ChangesTest {
     QString onServer(const QString& ref) const { return shared.git({"rev-parse", ref}); }
     QString message() const { return store->dialog.peek() ? store->dialog.peek()->message : QString(); }
 
-    void confirm(const QString& text = {}) const { answer([&] { store->answerDialog(true, text.isNull() ? std::nullopt : std::optional(text)); }); }
+    void confirm(const QString& text = {}) const {
+        answer([&] { store->answerDialog(true, text.isNull() ? std::nullopt : std::optional(text)); });
+    }
     void takeAlternate() const { answer([&] { store->takeDialogAlternate(); }); }
 
    private:

@@ -151,8 +151,12 @@ TEST_F(Terminals, MakeRoomForOtherParts) {
 TEST_F(Terminals, ComeBackWithTheirProjects) {
     const QString gone = folder + "/gone";
     settings.regions.terminalVisible.set(true);
-    settings.terminals.terminalTabs.set(QList<SavedTerminalTab>{
-        {"/a", folder, false}, {"/a", "/", true}, {"/a", gone, false}, {"/b", folder, false}, {"", folder, true}, {"ssh://me@server/srv/app", "/tmp", true}});
+    settings.terminals.terminalTabs.set(QList<SavedTerminalTab>{{"/a", folder, false},
+                                                                {"/a", "/", true},
+                                                                {"/a", gone, false},
+                                                                {"/b", folder, false},
+                                                                {"", folder, true},
+                                                                {"ssh://me@server/srv/app", "/tmp", true}});
     Project &a = select("/a"), &far = add("ssh://me@server/srv/app");
     terminals->restoreSavedTabs();
     const auto places = [&](const Project& project) {
@@ -165,7 +169,8 @@ TEST_F(Terminals, ComeBackWithTheirProjects) {
     EXPECT_EQ(terminals->sessions.peek().size(), 4);                     // with that of no project
 
     // What is still to come is kept.
-    EXPECT_THAT(saved(), ElementsAre("/a " + folder, "/a /*", "/a /a", " " + folder, "/b " + folder, "ssh://me@server/srv/app /tmp*"));
+    EXPECT_THAT(saved(),
+                ElementsAre("/a " + folder, "/a /*", "/a /a", " " + folder, "/b " + folder, "ssh://me@server/srv/app /tmp*"));
 
     // A folder on a host is never one of this computer, even where both exist.
     store->selectedProjectID.set(far.id);
@@ -222,7 +227,8 @@ TEST_F(Terminals, StayWhenNothingCouldBegin) {
     for (auto& one : cases) {
         one.tab->type("typed before it runs");
         one.tab->setSize({});
-        EXPECT_TRUE(waitFor([&] { return shown(one.tab->emulator).contains(one.says); })) << shown(one.tab->emulator).toStdString();
+        EXPECT_TRUE(waitFor([&] { return shown(one.tab->emulator).contains(one.says); }))
+            << shown(one.tab->emulator).toStdString();
     }
     EXPECT_TRUE(shown(cases[1].tab->emulator).startsWith("A banner\n\n"));
     EXPECT_EQ(terminals->sessions.peek().size(), 3);
@@ -234,7 +240,8 @@ TEST_F(Terminals, StayWhenTheirShellFailsAtOnce) {
     settings.terminals.terminalShell.set("/bin/false");
     auto& tab = *terminals->open(project.id, project.url);
     tab.setSize({});
-    EXPECT_TRUE(waitFor([&] { return shown(tab.emulator).contains("false has ended with an error."); })) << shown(tab.emulator).toStdString();
+    EXPECT_TRUE(waitFor([&] { return shown(tab.emulator).contains("false has ended with an error."); }))
+        << shown(tab.emulator).toStdString();
     EXPECT_EQ(terminals->sessions.peek().size(), 1);
     settings.terminals.terminalShell.set({});
 }

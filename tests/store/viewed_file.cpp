@@ -84,7 +84,8 @@ TEST_F(ViewedFileTest, IsTypedAsOneWord) {
 TEST_F(ViewedFileTest, IsNamedAsTheShellFindsIt) {
     show("src/main.c");
     const QString root = realPath(store->selectedProject()->url.path());
-    auto& tab = *store->terminals->open(store->selectedProject()->id, store->selectedProject()->url, TerminalStart{"cd src; exec cat", {}});
+    auto& tab = *store->terminals->open(store->selectedProject()->id, store->selectedProject()->url,
+                                        TerminalStart{"cd src; exec cat", {}});
     tab.setSize({});
     EXPECT_TRUE(waitFor([&] { return tab.folderInFront() == root + "/src"; }));
     ViewedFile::insertPathIntoTerminal(*store);
@@ -101,8 +102,8 @@ TEST_F(ViewedFileTest, HasAMenuOfItsOwn) {
     EXPECT_THAT(menu().first(3), ElementsAre("Cut", "Copy", ""));
     copyText("x");
     EXPECT_THAT(menu(), ElementsAre("Cut", "Copy", "Paste", "", "Delete File…", "", "Open in Editor…", "Annotate with Git Blame",
-                                    "Show History", "", "Select in File Tree", "Insert Path into Terminal", "Show in File Manager", "",
-                                    "Copy Path", "Copy Path with Line Number"));
+                                    "Show History", "", "Select in File Tree", "Insert Path into Terminal",
+                                    "Show in File Manager", "", "Copy Path", "Copy Path with Line Number"));
 }
 
 TEST_F(ViewedFileTest, IsFoundInTheTree) {

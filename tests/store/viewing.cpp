@@ -123,7 +123,8 @@ TEST_F(ViewingTest, ShowsFilesOfTheSelectedCommit) {
          {std::pair(commits[0], std::optional(commits[1].hash)), std::pair(commits[1], std::optional<QString>())}) {
         const auto before = shown();
         project->log.selected.set(commit.hash);
-        Viewing::showCommitFileSelection(*store, *project);  // as when more commits have come: the list of files is still that of the last one
+        // As when more commits have come: the list of files is still that of the last one.
+        Viewing::showCommitFileSelection(*store, *project);
         EXPECT_EQ(shown(), before);
         project->loadCommitDetails([&] { Viewing::commitDetailsLoaded(*store, *project); });
         ASSERT_TRUE(waitFor([&, hash = commit.hash] {
@@ -173,7 +174,9 @@ TEST_F(ViewingTest, KeepsWhatIsBeingTyped) {
     auto type = [&](const QString& text) {         // in place of the first three letters
         container.canvas->placeCaret(0, 0);
         EditorSession& editor = *store->viewer->editor;
-        editor.change(0, [&] { return QList{editor.edit({{0, 0}, {0, 3}, text}, EditorSession::Kind::typing, *editor.selection)}; });
+        editor.change(0, [&] {
+            return QList{editor.edit({{0, 0}, {0, 3}, text}, EditorSession::Kind::typing, *editor.selection)};
+        });
     };
     type("one");                                   // as it is committed
     ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
@@ -181,7 +184,8 @@ TEST_F(ViewingTest, KeepsWhatIsBeingTyped) {
     EXPECT_EQ(project->allChanges().size(), 1);
     EXPECT_EQ(path(), "b.txt");
 
-    Viewing::openFile(*store, "same.txt", *project);         // has no changes yet: shown alone, also when the list selects its change
+    // A file without changes is shown alone, also when the list selects its first one.
+    Viewing::openFile(*store, "same.txt", *project);
     ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "same.txt"; }));
     type("two");
     ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
@@ -208,8 +212,15 @@ TEST_F(ViewingTest, KeepsWhatIsBeingTyped) {
 
 // By whomever: the shown comparison is the one that Git would show now, and the text stays that of who types.
 TEST_F(ViewingTest, ComparesWhatIsTypedWithWhatGitHoldsNow) {
-    const QList<QStringList> steps = {{"add", "-A"},         {"commit", "-qm", "New"},   {"commit", "-q", "--amend", "-am", "Amended"}, {"commit", "-qam", "More"},
-                                      {"reset", "-q", "--soft", "HEAD~1"}, {"reset", "-q"}, {"reset", "-q", "HEAD~1"}, {"add", "-A"}, {"rm", "-qf", "--cached", "new.txt"}};
+    const QList<QStringList> steps = {{"add", "-A"},
+                                      {"commit", "-qm", "New"},
+                                      {"commit", "-q", "--amend", "-am", "Amended"},
+                                      {"commit", "-qam", "More"},
+                                      {"reset", "-q", "--soft", "HEAD~1"},
+                                      {"reset", "-q"},
+                                      {"reset", "-q", "HEAD~1"},
+                                      {"add", "-A"},
+                                      {"rm", "-qf", "--cached", "new.txt"}};
     for (const bool isStaging : {false, true}) {
         store->settings.changes.useStagingArea.set(isStaging);
         openWith({"a.txt", "b.txt"});
@@ -237,7 +248,8 @@ TEST_F(ViewingTest, ComparesWhatIsTypedWithWhatGitHoldsNow) {
                 // Without the staging area an added file is as new as an unknown one.
                 const QString version = (isStaging ? ":0:" : "HEAD:") + QString("new.txt");
                 const bool isKept = repository.status({"cat-file", "-e", version}) == 0;
-                const std::optional<QByteArray> kept = isKept ? std::optional((repository.git({"show", version}) + '\n').toUtf8()) : std::nullopt;
+                const std::optional<QByteArray> kept = isKept ? std::optional((repository.git({"show", version}) + '\n').toUtf8())
+                                                              : std::nullopt;
                 EXPECT_TRUE(waitFor([&] { return !store->viewer->isLoading && editor && editor->base == kept; }));
                 ASSERT_TRUE(editor);
                 EXPECT_EQ(editor->lines().first(), typed);

@@ -93,7 +93,8 @@ TEST_F(WaysBack, AreNotTakenBehindACommitOrAQuestion) {
 
 TEST_F(WaysBack, LeaveAloneWhatHasChangedSince) {
     open({{"a", "1\n"}}, {});
-    Activity::tellUndoable(*store, *project, "Created the tag 1.0", {.run = [at = repository.head()](const Location& repo) { Git::takeTagBack("1.0", at, repo); }, .done = "Gone"});
+    const auto takeBack = [at = repository.head()](const Location& repo) { Git::takeTagBack("1.0", at, repo); };
+    Activity::tellUndoable(*store, *project, "Created the tag 1.0", {.run = takeBack, .done = "Gone"});
     repository.commit("Second", "a", "2\n");
     repository.git({"tag", "1.0"});                // by somebody else, at another commit
     undo();

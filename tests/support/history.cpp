@@ -47,7 +47,8 @@ QByteArray importStream(int commitCount, int fileCount, bool isStraight = false)
         const QByteArray who = " Author " + author + " <author" + author + "@example.org> " +
                                QByteArray::number(1'400'000'000 + 300'000'000LL * i / commitCount) + " +0000\n";
         stream += "commit refs/heads/main\nmark :" + QByteArray::number(i + 1) + "\nauthor" + who + "committer" + who +
-                  data("Change number " + number + "\n\nIt explains itself in some more words, as people do.\n") + parentsOf(i, isStraight);
+                  data("Change number " + number + "\n\nIt explains itself in some more words, as people do.\n") +
+                  parentsOf(i, isStraight);
         if (i == 0)
             for (int file = 0; file < fileCount; file++)
                 stream += "M 100644 inline " + fileName(file) + '\n' + data(fileText(file, 0));
@@ -71,7 +72,8 @@ void git(const QString& folder, const QStringList& arguments, const QByteArray& 
     if (output.exit != process::Exit()) throw Error{QString::fromUtf8(output.err)};
 }
 
-Location made(const QString& name, const std::function<QByteArray()>& history, const std::function<void(const QString& folder)>& finish = {}) {
+Location made(const QString& name, const std::function<QByteArray()>& history,
+              const std::function<void(const QString& folder)>& finish = {}) {
     const QString folder = join(cacheFolder(), name);
     if (files::exists(folder)) return Location::folder(folder);
 

@@ -63,7 +63,8 @@ void Host::cutConnections() const {
         const pid_t process = entry.name.toInt();
         if (process <= 0) continue;
         const QByteArray state = files::readHead("/proc/" + entry.name + "/stat", 1000);     // "12 (name) S 11 …"
-        if (state.contains("(sshd")) servers.insert(state.sliced(state.lastIndexOf(')') + 1).split(' ').value(2).toInt(), process);
+        if (state.contains("(sshd"))
+            servers.insert(state.sliced(state.lastIndexOf(')') + 1).split(' ').value(2).toInt(), process);
     }
     QList<pid_t> found = servers.values(place.read("pid").trimmed().toInt());
     for (qsizetype i = 0; i < found.size(); i++) found += servers.values(found[i]);

@@ -54,7 +54,9 @@ TEST(Emulator, MeansWhatTerminfoSays) {
         for (char byte : one.bytes) cut.feed({&byte, 1});
         for (auto* terminal : {&whole, &cut}) {
             EXPECT_EQ(shown(*terminal), one.screen) << one.name;
-            EXPECT_EQ(std::pair(terminal->screen().cursor().row, terminal->screen().cursor().column), std::pair(one.row, one.column)) << one.name;
+            EXPECT_EQ(std::pair(terminal->screen().cursor().row, terminal->screen().cursor().column),
+                      std::pair(one.row, one.column))
+                << one.name;
         }
     }
 }
@@ -167,8 +169,9 @@ TEST(Emulator, ForgetsColoursThatNothingShows) {
     Emulator terminal(4, 40, 10);
     for (int i = 0; i < 300'000; i++) {
         QByteArray number = QByteArray::number(i);
-        terminal.feed("\x1b[38;2;" + QByteArray::number(i >> 16) + ';' + QByteArray::number(i >> 8 & 255) + ';' + QByteArray::number(i & 255) +
-                      "m\x1b]8;;https://example.com/" + number + "\x07x\x1b]8;;\x07" + (i % 40 == 39 ? "\r\n" : ""));
+        terminal.feed("\x1b[38;2;" + QByteArray::number(i >> 16) + ';' + QByteArray::number(i >> 8 & 255) + ';' +
+                      QByteArray::number(i & 255) + "m\x1b]8;;https://example.com/" + number + "\x07x\x1b]8;;\x07" +
+                      (i % 40 == 39 ? "\r\n" : ""));
     }
     const Screen& screen = terminal.screen();
     Cell last = screen.row(2).cells[39];

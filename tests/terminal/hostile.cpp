@@ -14,8 +14,9 @@ using namespace qorv;
 
 // What real programs print, torn to pieces and put together by chance, with odd numbers and other sizes in between.
 TEST(Hostile, OutputNeverBreaksTheScreen) {
-    QList<QByteArray> pieces{"\x1b[", "\x1b]", "\x1bP", "\x1b\\", "\x1b[?69h", "\x1b[3;7s", "\x1b[2;5r", "\x1b[4h", "\x1b[?1049h", "\x1b[?1049l",
-                             "中", "e\u0301", "👍🏽", "65535", ";", ":", "\t", "\b", "\r", "\n", "\x1b[b", "\x1b[?6h", "\xF8", "\xFA", "\xFF"};
+    QList<QByteArray> pieces{"\x1b[", "\x1b]", "\x1bP", "\x1b\\", "\x1b[?69h", "\x1b[3;7s", "\x1b[2;5r", "\x1b[4h",
+                             "\x1b[?1049h", "\x1b[?1049l", "中", "e\u0301", "👍🏽", "65535", ";", ":", "\t", "\b", "\r",
+                             "\n", "\x1b[b", "\x1b[?6h", "\xF8", "\xFA", "\xFF"};
     QDir folder(QStringLiteral(QORV_SOURCE_FOLDER "/tests/terminal/recordings"));
     for (const QString& name : folder.entryList({QStringLiteral("*.bytes")})) {
         QFile file(folder.filePath(name));
@@ -39,8 +40,9 @@ TEST(Hostile, OutputNeverBreaksTheScreen) {
 
 // However much is asked at once, a frame is not far.
 TEST(Hostile, SequencesTakeNoLongTime) {
-    for (const QByteArray piece : {"\x1b[65535b", "\x1b[65535L", "\x1b[65535S", "\x1b[65535T", "\x1b[65535@", "\x1b[41m\x1b[2J", "\x1b[3J",
-                                   "\x1b[?1049h\x1b[?1049l", "\x1b[65535Z", "\x1b[?45h\x1b[65535D", "\x1b[?69h\x1b[2;50s\x1b[65535S"}) {
+    for (const QByteArray piece :
+         {"\x1b[65535b", "\x1b[65535L", "\x1b[65535S", "\x1b[65535T", "\x1b[65535@", "\x1b[41m\x1b[2J", "\x1b[3J",
+          "\x1b[?1049h\x1b[?1049l", "\x1b[65535Z", "\x1b[?45h\x1b[65535D", "\x1b[?69h\x1b[2;50s\x1b[65535S"}) {
         Emulator terminal(50, 160);
         terminal.feed(QByteArray(100'000, 'x'));
         const test::Effort effort;

@@ -36,7 +36,8 @@ inline const char* problemWith(QByteArrayView input) {
 
         const Screen& screen = whole.screen();
         const TextCursor& cursor = screen.cursor();
-        if (cursor.row < 0 || cursor.row >= screen.rows() || cursor.column < 0 || cursor.column >= screen.columns()) return "a lost cursor";
+        if (cursor.row < 0 || cursor.row >= screen.rows() || cursor.column < 0 || cursor.column >= screen.columns())
+            return "a lost cursor";
         for (int y = -screen.history(); y < screen.rows(); y++) {
             const Row& row = screen.row(y);
             if (int(row.cells.size()) > screen.columns()) return "too long a row";
@@ -45,7 +46,8 @@ inline const char* problemWith(QByteArrayView input) {
                 if (isBegun != bool(row.at(x).text & Cell::Tail)) return "half a wide character";
             }
         }
-        if (rowsText(whole, -screen.history()) != rowsText(cut, -cut.screen().history())) return "another screen when cut elsewhere";
+        if (rowsText(whole, -screen.history()) != rowsText(cut, -cut.screen().history()))
+            return "another screen when cut elsewhere";
     }
     return problem;
 }

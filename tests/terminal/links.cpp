@@ -21,7 +21,8 @@ TEST(TerminalLinks, EndWhereAReaderWouldEndThem) {
     for (auto& one : cases) {
         auto characters = one.text.toStdU32String();
         QStringList links;
-        for (auto [begin, end] : TerminalLinks::ranges(characters)) links += QString::fromUcs4(characters.data() + begin, end - begin);
+        for (auto [begin, end] : TerminalLinks::ranges(characters))
+            links += QString::fromUcs4(characters.data() + begin, end - begin);
         EXPECT_EQ(links, one.links);
     }
 }

@@ -61,7 +61,8 @@ TEST_F(View, DrawsSignsInTheColourOfTheText) {
         {"\u2714", 1, hasTextFont ? Tile::Mask : Tile::Picture}, {"\u2764\ufe0f", 2, Tile::Picture}, {"\u26a1", 2, Tile::Picture},
         {"\u2192", 1, Tile::Mask}, {"\ue0b0", 1, Tile::Mask}, {"a", 1, Tile::Mask},
     };
-    for (const auto& [text, columns, kind] : cases) EXPECT_EQ(tiles.tile(QString::fromUtf8(text), columns, Tiles::Plain).kind, kind) << text;
+    for (const auto& [text, columns, kind] : cases)
+        EXPECT_EQ(tiles.tile(QString::fromUtf8(text), columns, Tiles::Plain).kind, kind) << text;
 }
 
 TEST_F(View, GivesEveryKeyToTheProgram) {
@@ -116,7 +117,9 @@ TEST_F(View, ScrollsDownAgainAlsoWhereAProgramWantsTheMouse) {
 // The words stay selected wherever another size puts them, also those that have scrolled off.
 TEST_F(View, KeepsWhatIsSelectedInAnotherSize) {
     start("\\033[H");
-    for (int i = 0; i < 30; i++) session->emulator.feed("a rather long line with 中文 in it, which a narrow window wraps: number " + QByteArray::number(i) + "\r\n");
+    for (int i = 0; i < 30; i++)
+        session->emulator.feed("a rather long line with 中文 in it, which a narrow window wraps: number " +
+                               QByteArray::number(i) + "\r\n");
     robot::scroll(&window, cell(3, 3), {0, 2});
     const auto selected = [&] { return session->selection.text(session->emulator.screen()); };
     for (const auto& [from, to] : {std::pair(cell(1, 23), cell(3, 64)), std::pair(cell(2, 68), cell(2, 55))}) {

@@ -60,7 +60,8 @@ TEST_F(ThemeFiles, NameThePlaceOfAnError) {
 TEST_F(ThemeFiles, MayBeIncompleteAndCommented) {
     const auto contents = readThemeFile(QString(QChar::ByteOrderMark) + R"(// mine
         {
-            "name": " Sun\u00dfet \ud83d\ude00\ud83d ", /* "base": "dracula", */ "base": "solarized", "author": [1, 1e2, null, {}],
+            "name": " Sun\u00dfet \ud83d\ude00\ud83d ", /* "base": "dracula", */ "base": "solarized",
+            "author": [1, 1e2, null, {}],
             "light": {"ui.accent": " #f80 ", "UI.window": "none",},
             "light": {"ui.accent": "#11223380", "ui.chip": "#1234"},
         } // the end)");

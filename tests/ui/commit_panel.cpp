@@ -40,7 +40,9 @@ TEST_F(CommitPanels, SaysWhatTheNextCommitTakes) {
         change.stage = FileChange::Stage::staged;
         return change;
     };
-    const RepoStatus ticked{.branch = "main", .headOID = repository.head(), .changes = {modified("a"), modified("b"), modified("new", FileChange::Kind::untracked)}};
+    const RepoStatus ticked{.branch = "main",
+                            .headOID = repository.head(),
+                            .changes = {modified("a"), modified("b"), modified("new", FileChange::Kind::untracked)}};
     RepoStatus split = ticked, merging = ticked;
     split.isSplit = true;
     split.halves = {staged("a")};

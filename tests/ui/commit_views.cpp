@@ -27,7 +27,8 @@ struct CommitViews : UiTest {};
 
 QList<RefLabel> labels(int count) {
     QList<RefLabel> all;
-    for (int i = 0; i < count; i++) all << RefLabel{.ref = QString("refs/heads/branch%1").arg(i), .name = QString("branch%1").arg(i)};
+    for (int i = 0; i < count; i++)
+        all << RefLabel{.ref = QString("refs/heads/branch%1").arg(i), .name = QString("branch%1").arg(i)};
     return all;
 }
 
@@ -59,7 +60,8 @@ TEST_F(CommitViews, TheGraphOpensTheMenuOfAChipOrOfItsCommit) {
         return Menu();
     }, .chips = {{labels(1), {60, 10, 40, 14}}}};
     Probe probe(lanes, {200, 44});
-    for (QPointF place : {QPointF(59, 8), QPointF(80, 20), QPointF(57, 8), QPointF(10, 20)}) probe.host().pointer().contextMenu(place, nullptr);
+    for (QPointF place : {QPointF(59, 8), QPointF(80, 20), QPointF(57, 8), QPointF(10, 20)})
+        probe.host().pointer().contextMenu(place, nullptr);
     EXPECT_EQ(asked, (QStringList{"branch0", "branch0", "commit", "commit"}));
 }
 
@@ -67,7 +69,8 @@ TEST_F(CommitViews, TheGraphOpensTheMenuOfAChipOrOfItsCommit) {
 TEST_F(CommitViews, AnEndlessWordCanBeAmended) {
     Observed<QString> text(QString(600'000, 'x'));
     const test::Effort effort;
-    Probe probe(CommitMessageEditor{.text = text, .placeholder = "Message", .focusToken = {}, .onSubmit = {}, .onCancel = {}}, {300, 200});
+    Probe probe(CommitMessageEditor{.text = text, .placeholder = "Message", .focusToken = {}, .onSubmit = {}, .onCancel = {}},
+                {300, 200});
     probe.picture();
     EXPECT_LT(effort.seconds(), 20);
     EXPECT_EQ(text.peek().size(), 600'000);
@@ -76,14 +79,16 @@ TEST_F(CommitViews, AnEndlessWordCanBeAmended) {
 // As on a desktop where nobody has copied anything yet, or whose last copy went with its program.
 TEST_F(CommitViews, AMessageTakesNothingFromAnEmptyClipboard) {
     Observed<QString> text = QString("Mend it");
-    Probe probe(CommitMessageEditor{.text = text, .placeholder = "Message", .focusToken = {}, .onSubmit = {}, .onCancel = {}}, {300, 200});
+    Probe probe(CommitMessageEditor{.text = text, .placeholder = "Message", .focusToken = {}, .onSubmit = {}, .onCancel = {}},
+                {300, 200});
     QGuiApplication::clipboard()->setMimeData(new QMimeData);
     probe.host().findChild<QPlainTextEdit*>()->paste();
     EXPECT_EQ(text.peek(), "Mend it");
 }
 
 TEST_F(CommitViews, AuthorPicturesAreFetchedOnceAWeek) {
-    const QByteArray picture = pngBytes(QImage(2, 2, QImage::Format_RGB32)), placeholder = pngBytes(QImage(3, 3, QImage::Format_RGB32));
+    const QByteArray picture = pngBytes(QImage(2, 2, QImage::Format_RGB32)),
+                     placeholder = pngBytes(QImage(3, 3, QImage::Format_RGB32));
     QStringList asked;
     qorv::fakes().fetch = [&](QString address, Fetch) -> Task<QByteArray> {
         asked << address.section("email=", 1);
@@ -129,7 +134,9 @@ TEST_F(CommitViews, TheHoverCardBelongsToTheLastRow) {
     qorv::fakes().appActive = true;
     auto& card = CommitHoverCard::shared();
     const Commit first{.hash = "a1", .subject = "First"}, second{.hash = "b2", .subject = "Second"};
-    const auto hover = [&](const Commit& commit, bool on) { card.hover(commit, {}, on, Settings::AuthorAvatars::letters, false); };
+    const auto hover = [&](const Commit& commit, bool on) {
+        card.hover(commit, {}, on, Settings::AuthorAvatars::letters, false);
+    };
     hover(first, true);
     hover(second, true);
     hover(first, false);                           // told after the pointer has come to the second

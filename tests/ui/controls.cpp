@@ -130,7 +130,9 @@ TEST_F(Controls, FiltersLeadToTheirRowsAndEscapeClearsThemFirst) {
 // ---------------------------------------------------------------------------------------------------- Buttons
 
 TEST_F(Controls, ButtonsAreToldByTheirTextsOrAName) {
-    Probe probe(VStack({PlainButton{.label = Text("Pull"), .action = [] {}}, PlainButton{.label = Gap(5), .name = "Close", .action = [] {}}}), {200, 200});
+    Probe probe(VStack({PlainButton{.label = Text("Pull"), .action = [] {}},
+                        PlainButton{.label = Gap(5), .name = "Close", .action = [] {}}}),
+                {200, 200});
     QStringList names;
     for (auto& each : spoken(*probe.host().tree().root)) names << (each.role == Role::Button ? each.name : "no button");
     EXPECT_EQ(names, QStringList({"Pull", "Close"}));

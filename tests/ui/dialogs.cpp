@@ -25,7 +25,8 @@ struct Dialogs : UiTest {
         AppStore* store;
         View body() {
             return ZStack({
-                Text("behind").onClick([] {}).background(KeyCatcher{.focusToken = *store->listFocusToken, .name = "list", .onKey = [](auto&) { return false; }}),
+                Text("behind").onClick([] {}).background(KeyCatcher{
+                    .focusToken = *store->listFocusToken, .name = "list", .onKey = [](auto&) { return false; }}),
                 store->popup ? Floating(PopupLayer{.popup = **store->popup}) : nothing,
             });
         }
@@ -120,7 +121,8 @@ TEST_F(Dialogs, LeaveNoKeyToTheListsBelowLikeAnyPopup) {
 TEST_F(Dialogs, TakeWhatWasTypedForThemselves) {
     begin();
     const auto ask = [this](const char* title, std::shared_ptr<void>& typed) {
-        store->presentDialog({.symbol = "folder", .title = title, .confirmTitle = "OK", .input = DialogRequest::Input{.placeholder = title}});
+        store->presentDialog(
+            {.symbol = "folder", .title = title, .confirmTitle = "OK", .input = DialogRequest::Input{.placeholder = title}});
         typed.reset();
     };
     auto forFirst = typedAhead(*store);
@@ -221,7 +223,9 @@ TEST_F(Dialogs, OpenOneAfterTheOther) {
             store->presentDialog({.title = title, .confirmTitle = "OK", .onConfirm = [this, title] { told << title; }});
     }
     for (auto title : {"First?", "Second?", "Third?"}) {
-        ASSERT_TRUE(test::waitFor([&] { return has(title) && focusName(window.get()) == "dialog" && store->lateDialogs->canBeRead(); })) << title;
+        ASSERT_TRUE(test::waitFor([&] {
+            return has(title) && focusName(window.get()) == "dialog" && store->lateDialogs->canBeRead();
+        })) << title;
         press("↩");
     }
     EXPECT_EQ(told, QStringList({"First?", "Second?", "Third?"}));
@@ -299,7 +303,8 @@ TEST_F(Dialogs, AreWithdrawnWhereverTheyAre) {
     present({.title = "Log in?", .tag = "one"});
     {
         const ErrandScope whose(Errand::unasked());
-        store->presentDialog({.title = "And there?", .confirmTitle = "OK", .onCancel = [this] { told << "cancelled"; }, .tag = "two"});
+        store->presentDialog(
+            {.title = "And there?", .confirmTitle = "OK", .onCancel = [this] { told << "cancelled"; }, .tag = "two"});
     }
     store->lateDialogs->withdraw("two");
     EXPECT_TRUE(store->lateDialogs->waiting.peek().isEmpty());
@@ -365,7 +370,9 @@ TEST_F(Dialogs, GoToTheFieldAtFault) {
 TEST_F(Dialogs, PutTheNameIntoAChosenFolder) {
     begin();
     qorv::fakes().openPanel = [this](const OpenPanel& panel) { return told << panel.start, QStringList{"/tmp/w"}; };
-    present({.symbol = "folder", .title = "Where", .input = DialogRequest::Input{.placeholder = "", .text = "/src/app", .pickParent = "Choose"}});
+    present({.symbol = "folder",
+             .title = "Where",
+             .input = DialogRequest::Input{.placeholder = "", .text = "/src/app", .pickParent = "Choose"}});
     click("Choose…");
     EXPECT_TRUE(test::waitFor([&] { return focusedText() == "/tmp/w/app"; }));
     EXPECT_EQ(told, QStringList("/src"));
@@ -375,10 +382,12 @@ TEST_F(Dialogs, PutTheNameIntoAChosenFolder) {
 TEST_F(Dialogs, FollowANameIntoAChosenFolder) {
     begin();
     qorv::fakes().openPanel = [](const OpenPanel&) { return QStringList{"/tmp/w"}; };
-    present({.symbol = "folder", .title = "Where", .input = DialogRequest::Input{.placeholder = "name"},
-             .secondInput = DialogRequest::Input{.placeholder = "folder", .problem = refusesSpaces,
-                                                 .follows = [](const QString& name) { return name.isEmpty() ? name : "~/" + name; },
-                                                 .pickParent = "Choose"}});
+    const auto inHome = [](const QString& name) { return name.isEmpty() ? name : "~/" + name; };
+    present({.symbol = "folder",
+             .title = "Where",
+             .input = DialogRequest::Input{.placeholder = "name"},
+             .secondInput = DialogRequest::Input{
+                 .placeholder = "folder", .problem = refusesSpaces, .follows = inHome, .pickParent = "Choose"}});
     click("Choose…");
     EXPECT_TRUE(test::waitFor([&] { return fields()[1]->text() == "/tmp/w/"; }));
     giveFocus(fields()[0]);
@@ -414,7 +423,8 @@ TEST_F(Dialogs, LetTheOutputBeCopied) {
 TEST_F(Dialogs, ScrollTheirListsByKeysToo) {
     begin();
     QList<DialogRequest::Item> items;
-    for (int i = 0; i < 40; i++) items << DialogRequest::Item{.title = QString("file %1").arg(i), .actions = {{.symbol = "trash", .help = "Delete"}}};
+    for (int i = 0; i < 40; i++)
+        items << DialogRequest::Item{.title = QString("file %1").arg(i), .actions = {{.symbol = "trash", .help = "Delete"}}};
     present({.symbol = "folder", .title = "Much", .items = items});
     auto inSight = [&](const char* text) { return std::abs(at(text).y() - 300) < 160; };
     press("⇥");
@@ -452,7 +462,8 @@ TEST_F(Dialogs, LieAboveTheFieldsOfTheGraph) {
     const auto below = fields();
     ASSERT_FALSE(below.isEmpty());
     present({.symbol = "trash", .title = "Sure?"});
-    for (QLineEdit* field : fields()) EXPECT_NE(host->childAt(field->mapTo(host, field->rect().center())), field) << field->placeholderText().toStdString();
+    for (QLineEdit* field : fields())
+        EXPECT_NE(host->childAt(field->mapTo(host, field->rect().center())), field) << field->placeholderText().toStdString();
 }
 
 }  // namespace

@@ -132,7 +132,8 @@ TEST_F(FileTreeTest, OffersWhatFitsEachFile) {
     project->files.reload();
     ASSERT_TRUE(test::waitFor([&] { return has("debug.log"); }));
 
-    const QStringList telling{"Show History", "Rollback…", "Rename…", "Add to .gitignore", "Stop Tracking and Add to .gitignore…"};
+    const QStringList telling{"Show History", "Rollback…", "Rename…", "Add to .gitignore",
+                              "Stop Tracking and Add to .gitignore…"};
     const std::pair<const char*, QStringList> cases[] = {
         {"same.txt", {telling[0], telling[2], telling[4]}},
         {"changed.txt", {telling[0], telling[1], telling[2], telling[4]}},
@@ -189,8 +190,8 @@ TEST_F(FileTreeTest, TakesDroppedFilesIntoFolders) {
     for (auto* file : {"lib/x/deep.txt", "lib/other.txt", "src/a.txt", "top.txt"}) repository.write(file, "1");
     repository.commit("Files");
     open(repository);
-    const TreeRow src{.path = "src", .isDirectory = true}, inSrc{.path = "src/a.txt"}, inLib{.path = "lib/x", .isDirectory = true},
-        top{.path = "top.txt"};
+    const TreeRow src{.path = "src", .isDirectory = true}, inSrc{.path = "src/a.txt"},
+        inLib{.path = "lib/x", .isDirectory = true}, top{.path = "top.txt"};
     const struct {
         TreeRow row;
         QStringList dropped;
@@ -208,7 +209,8 @@ TEST_F(FileTreeTest, TakesDroppedFilesIntoFolders) {
         QStringList files;
         for (const auto& file : dropped) files += standardPath(join(project->url.path(), file));
         const auto move = moveOnto(row, files, *project);
-        EXPECT_EQ(move ? move->from + (move->isDirectory ? "/ " : " ") + move->to : QString(), moved) << dropped.join(" ").toStdString();
+        EXPECT_EQ(move ? move->from + (move->isDirectory ? "/ " : " ") + move->to : QString(), moved)
+            << dropped.join(" ").toStdString();
     }
 }
 

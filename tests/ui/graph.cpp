@@ -31,7 +31,8 @@ TEST(GraphColumns, ShareTheCardWhateverWasStored) {
     };
     for (const auto& [card, branches, details, wantsDetails, expected] : cases) {
         const auto columns = GraphColumns::of(card, branches, details, wantsDetails);
-        EXPECT_THAT((std::vector{columns.branches, columns.commits, columns.details}), testing::ElementsAreArray(expected)) << card;
+        EXPECT_THAT((std::vector{columns.branches, columns.commits, columns.details}), testing::ElementsAreArray(expected))
+            << card;
     }
 }
 
@@ -46,7 +47,9 @@ TEST(GraphColumns, LeaveTheSubjectsTheirRoom) {
     };
     for (const auto& [list, lanes, expected] : cases) {
         const auto columns = GraphRowColumns::of(list, lanes, true);
-        EXPECT_THAT((std::vector<double>{columns.date, columns.author, columns.hash, double(columns.lanes)}), testing::ElementsAreArray(expected)) << list;
+        EXPECT_THAT((std::vector<double>{columns.date, columns.author, columns.hash, double(columns.lanes)}),
+                    testing::ElementsAreArray(expected))
+            << list;
     }
 }
 

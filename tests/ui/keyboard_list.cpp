@@ -42,10 +42,16 @@ struct Lists : UiTest {
                 .onLastRowAppear = [this] { test->told << "last"; },
                 .canSelect = [this](const Row& row) { return !test->fixed.contains(row.id); },
                 .menu = [this](const Row& row) { return test->told << "menu " + row.id, Menu{{.title = "Open", .run = [] {}}}; },
-                .dragURLs = [this](const Row& row) { return test->told << "drag " + row.id, row.id == "a" ? QStringList("/a") : QStringList(); },
+                .dragURLs = [this](const Row& row) {
+                    return test->told << "drag " + row.id, row.id == "a" ? QStringList("/a") : QStringList();
+                },
                 .drop = ListDrop<Row>{
-                    .outline = [this](const Row& row, const QStringList&) { return test->fixed.contains(row.id) ? std::nullopt : std::optional(row.id); },
-                    .perform = [this](const Row& row, const QStringList& paths) { test->told << paths.join(' ') + " on " + row.id; },
+                    .outline = [this](const Row& row, const QStringList&) {
+                        return test->fixed.contains(row.id) ? std::nullopt : std::optional(row.id);
+                    },
+                    .perform = [this](const Row& row, const QStringList& paths) {
+                        test->told << paths.join(' ') + " on " + row.id;
+                    },
                 },
                 .content = [](const Row& row, bool, bool) { return Text(row.id); },
             };

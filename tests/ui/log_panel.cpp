@@ -135,7 +135,8 @@ TEST_F(Log, OffersTheBusiestAuthorsAndTheLatestBranches) {
     for (int i = 0; i < 31; i++) authors << LogAuthor{QString("A%1").arg(i), QString("a%1@x").arg(i), 40 - i};
     std::optional<LogAuthor> picked;
     const auto menu = authorMenu(authors, me, LogAuthor{"a", "A1@X", 7}, [&](auto author) { picked = author; });
-    EXPECT_THAT(titles(menu).first(7), testing::ElementsAre("All Authors", "-", "Me (Me)", "-", "A0  ·  40", "✓A1  ·  39", "A2  ·  38"));
+    EXPECT_THAT(titles(menu).first(7),
+                testing::ElementsAre("All Authors", "-", "Me (Me)", "-", "A0  ·  40", "✓A1  ·  39", "A2  ·  38"));
     EXPECT_EQ(menu.back().title, "1 more: type a name in the search field");
     EXPECT_FALSE(menu.back().enabled());
     menu[2].run();
@@ -146,8 +147,10 @@ TEST_F(Log, OffersTheBusiestAuthorsAndTheLatestBranches) {
 
     project = std::make_shared<Project>(Location::folder("/x"));
     project->log.query.set({.refs = {"refs/heads/a&b"}});
-    const QList<GitRef> refs{{.name = "refs/heads/a&b", .shortName = "a&b"}, {.name = "refs/tags/v1", .shortName = "v1", .kind = GitRef::Kind::tag}};
-    EXPECT_EQ(titles(branchFilterMenu(project, refs)), (QStringList{"Current Branch", "All Branches", "-", "Local Branches", "✓a&b"}));
+    const QList<GitRef> refs{{.name = "refs/heads/a&b", .shortName = "a&b"},
+                             {.name = "refs/tags/v1", .shortName = "v1", .kind = GitRef::Kind::tag}};
+    EXPECT_EQ(titles(branchFilterMenu(project, refs)),
+              (QStringList{"Current Branch", "All Branches", "-", "Local Branches", "✓a&b"}));
 }
 
 TEST_F(Log, SharesTheDetailsBetweenMessageAndFiles) {

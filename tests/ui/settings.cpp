@@ -39,7 +39,8 @@ TEST_F(SettingsPage, IsSetWithTheKeyboard) {
     struct Picker : Component {
         Observed<int>* value;
         View body() {
-            return SegmentedPicker{.titles = {"One", "Two", "Three"}, .selected = *value, .onPick = [this](int index) { value->set(index); }};
+            return SegmentedPicker{.titles = {"One", "Two", "Three"}, .selected = *value,
+                                   .onPick = [this](int index) { value->set(index); }};
         }
     };
     Observed<int> value = 0;

@@ -19,7 +19,9 @@ struct ThemesTest : UiTest {
     }
     void addThemes(int count) {
         files::makeFolders(folder);
-        for (int i = 1; i <= count; i++) files::writeAtomic(fill("%1/%2.json", folder, i), fill(R"({"name": "Mine %1", "light": {"ui.accent": "#0080ff"}})", i).toUtf8());
+        for (int i = 1; i <= count; i++)
+            files::writeAtomic(fill("%1/%2.json", folder, i),
+                               fill(R"({"name": "Mine %1", "light": {"ui.accent": "#0080ff"}})", i).toUtf8());
         library.reloadCustomThemes();
     }
     const QString folder = join(dataFolder(), "Themes");

@@ -61,8 +61,8 @@ TEST_F(ViewerViews, HeadersDropTheLeastImportantFirst) {
         if (steps.isEmpty() || steps.last() != shown.join(", ")) steps.append(shown.join(", "));
     }
     EXPECT_THAT(steps, ElementsAre("differences, Unified, Next Difference, Find in File, Close File",
-                                   "Unified, Next Difference, Find in File, Close File", "Next Difference, Find in File, Close File",
-                                   "Find in File, Close File", "Close File"));
+                                   "Unified, Next Difference, Find in File, Close File",
+                                   "Next Difference, Find in File, Close File", "Find in File, Close File", "Close File"));
 }
 
 TEST_F(ViewerViews, HeadersNameTheTextBelowThemWhileTheNextOneLoads) {
@@ -93,7 +93,8 @@ TEST_F(ViewerViews, NotesAndBlameCardsLetThePointerThrough) {
     repo.commit("Begin", "file.txt", "one\n");
     Probe panel(ViewerPanel{.project = project}.provide(store.get()), {900, 500});
     show("file.txt");
-    store->viewer->setAnnotationHover(std::make_shared<AnnotationHover>(LineAnnotation{.hash = "0123456789", .summary = "Why"}, QPointF(100, 100)));
+    store->viewer->setAnnotationHover(
+        std::make_shared<AnnotationHover>(LineAnnotation{.hash = "0123456789", .summary = "Why"}, QPointF(100, 100)));
     panel.settle();
     for (const char* text : {"Contents are identical", "Why", "Click to show this commit"}) {
         const QWidget* below = panel.host().childAt(panel.find(text).frame().center().toPoint());

@@ -102,7 +102,9 @@ TEST_F(Elements, FindWhatIsProvidedAroundThem) {
     };
     struct Window : Component {
         Observed<Store*>* store;
-        View body() { return VStack({View(Reader{}), SizeReader([](QSizeF) -> View { return Reader{}; })}).provide(store->get()); }
+        View body() {
+            return VStack({View(Reader{}), SizeReader([](QSizeF) -> View { return Reader{}; })}).provide(store->get());
+        }
     };
     Observed<Store*> store = &first;
     Probe probe(Window{.store = &store}, {100, 100});
@@ -183,7 +185,8 @@ TEST_F(Elements, ThatAreNotShownAreReadyButOutOfReach) {
         QStringList* told;
         View page(const char* name, bool shown) {
             return Fill(Qt::gray).onFrame([this, name](QRectF f) { *told << QString("%1 %2").arg(name).arg(f.width()); })
-                .onAppear([this, name] { *told << name; }).onClick([this, name] { *told << QString("click ") + name; }).label(name).hidden(!shown);
+                .onAppear([this, name] { *told << name; }).onClick([this, name] { *told << QString("click ") + name; })
+                .label(name).hidden(!shown);
         }
         View body() {
             return VStack({.spacing = 0}, {

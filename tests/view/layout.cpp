@@ -26,15 +26,18 @@ TEST_F(LayoutTest, SharesTheRoomOfAStack) {
         {"least widths hold", HStack({.spacing = 0}, {box("a", 0, 500), box("b", 70, 500)}), {{0, 30}, {30, 70}}},
         {"priority first", HStack({.spacing = 0}, {box("a", 10, 500), box("b", 0, 80).priority(1)}), {{0, 20}, {20, 80}}},
         {"a spacer last", HStack({.spacing = 0}, {box("a", 0, 30), Spacer(), box("b", 0, 30)}), {{0, 30}, {70, 30}}},
-        {"absent ones take no spacing", HStack({.spacing = 10}, {box("a", 0, 500), nothing, Group({}), box("b", 0, 500)}), {{0, 45}, {55, 45}}},
-        {"groups join", HStack({.spacing = 5}, {box("a", 0, 20), Group({box("b", 0, 20), box("c", 0, 20)}), Spacer()}), {{0, 20}, {25, 20}, {50, 20}}},
+        {"absent ones take no spacing", HStack({.spacing = 10}, {box("a", 0, 500), nothing, Group({}), box("b", 0, 500)}),
+         {{0, 45}, {55, 45}}},
+        {"groups join", HStack({.spacing = 5}, {box("a", 0, 20), Group({box("b", 0, 20), box("c", 0, 20)}), Spacer()}),
+         {{0, 20}, {25, 20}, {50, 20}}},
         {"negative spacing", HStack({.spacing = -5}, {box("a", 20, 20), box("b", 20, 20), Spacer()}), {{0, 20}, {15, 20}}},
         {"rigid is never cut", HStack({.spacing = 0}, {box("a", 0, 500), Gap(60).rigid(), box("b", 0, 0)}), {{0, 40}, {100, 0}}},
         {"at most", Fill(Qt::red).label("a").atMost({.width = 60}).expand(Align::Left), {{0, 60}}},
         {"less than at most", Fill(Qt::red).label("a").atMost({.width = 600}).padding(10, 0), {{10, 80}}},
         {"fixed frame, aligned", Gap(20, 10).label("a").frame({.width = 100}, Align::Right), {{80, 20}}},
         {"negative padding", Fill(Qt::red).label("a").padding(-10, 0), {{-10, 120}}},
-        {"equal columns", Grid({.columns = 2, .spacing = 10}, {box("a", 0, 500), box("b", 0, 500), box("c", 0, 500)}), {{0, 45}, {55, 45}, {0, 45}}},
+        {"equal columns", Grid({.columns = 2, .spacing = 10}, {box("a", 0, 500), box("b", 0, 500), box("c", 0, 500)}),
+         {{0, 45}, {55, 45}, {0, 45}}},
         {"what fits", FirstThatFits(Qt::Horizontal, {Gap(200, 10).label("b"), Gap(90, 10).label("a"), Gap(10, 10)}), {{5, 90}}},
     };
     for (auto& c : cases) {
@@ -51,7 +54,8 @@ TEST_F(LayoutTest, SharesTheRoomOfAStack) {
 
 TEST_F(LayoutTest, AsksLinearlyInDeepStacks) {
     int asked = 0;
-    View inner = Layout([&](Children&, Proposal offer) { return asked++, QSizeF(std::clamp(offer.w, 10.0, 50.0), 10); }, [](Children&, QSizeF) {}, {});
+    const auto measure = [&](Children&, Proposal offer) { return asked++, QSizeF(std::clamp(offer.w, 10.0, 50.0), 10); };
+    View inner = Layout(measure, [](Children&, QSizeF) {}, {});
     for (int i = 0; i < 24; i++) inner = i % 2 ? HStack({Text("x"), inner}) : VStack({Text("x"), inner});
     Probe probe(inner, {600, 600});
     EXPECT_LT(asked, 200);

@@ -74,7 +74,9 @@ TEST_F(Pointing, DragsEndOnEveryWay) {
         View body() {
             return HStack({.spacing = 0}, {
                 Gap(20, 50),
-                *there ? field().onDrag([this](const Drag& drag) { drags->push_back(drag); }, {.space = "row"}).onClick([this] { ++*clicks; }) : nothing,
+                *there ? field().onDrag([this](const Drag& drag) { drags->push_back(drag); }, {.space = "row"})
+                             .onClick([this] { ++*clicks; })
+                       : nothing,
                 field().onDrag([this](const Drag& drag) { return drags->push_back(drag), false; }),
             }).expand(Align::Left).space("row");
         }

@@ -50,33 +50,43 @@ struct Everything : Component {
     View body() {
         return ZStack(Align::TopLeft, {
             HStack({.spacing = 4, .align = Align::Top}, {
-                List({.count = 100, .height = 18, .row = [this](int i) { return Row{.m = m, .index = i}; }, .scroller = scroller}).frame({100, 160}),
+                List({.count = 100, .height = 18, .row = [this](int i) { return Row{.m = m, .index = i}; }, .scroller = scroller})
+                    .frame({100, 160}),
                 VStack({.spacing = 6}, {
                     Part{.m = m},
                     m->note ? Text("a note that comes and goes").color(Qt::darkGreen) : nothing,
-                    HStack({.spacing = 2}, {ForEach(std::views::iota(0, *m->count), [](int i) { return Text(QString::number(i)).id(i); })}),
+                    HStack({.spacing = 2}, {
+                        ForEach(std::views::iota(0, *m->count), [](int i) { return Text(QString::number(i)).id(i); }),
+                    }),
                     Text("turned").rotated(20).background(Qt::yellow),
                     Grip{.m = m}.clip(),
                 }),
             }),
-            m->card ? Floating(Text("card").padding(12).background(Qt::white, 8).shadow({.color = Qt::black, .blur = 5})).offset(80 + *m->shift, 60) : nothing,
+            m->card ? Floating(Text("card").padding(12).background(Qt::white, 8).shadow({.color = Qt::black, .blur = 5}))
+                          .offset(80 + *m->shift, 60)
+                    : nothing,
         }).background(QColor(240, 240, 240));
     }
     struct Row : Component {
         Model* m;
         int index;
-        View body() { return Text(QString("row %1").arg(index)).expand(Align::Left).background(*m->selected == index ? Qt::cyan : Qt::transparent, 5); }
+        View body() {
+            return Text(QString("row %1").arg(index)).expand(Align::Left)
+                .background(*m->selected == index ? Qt::cyan : Qt::transparent, 5);
+        }
     };
     struct Grip : Component {                      // what floats changes together with what it floats out of
         Model* m;
         View body() {
-            return Fill(Qt::gray).frame({1, 12}).overlay(Floating(Fill(*m->selected % 2 ? Qt::red : Qt::transparent).frame({9, 12})));
+            return Fill(Qt::gray).frame({1, 12})
+                .overlay(Floating(Fill(*m->selected % 2 ? Qt::red : Qt::transparent).frame({9, 12})));
         }
     };
     struct Part : Component {
         Model* m;
         View body() {
-            return Fill(Qt::blue).frame({*m->width, 20}).offset(*m->shift, 0).shadow({.color = Qt::red, .blur = 3, .offset = {3, 3}}).opacity(*m->opacity);
+            return Fill(Qt::blue).frame({*m->width, 20}).offset(*m->shift, 0)
+                .shadow({.color = Qt::red, .blur = 3, .offset = {3, 3}}).opacity(*m->opacity);
         }
     };
 };
@@ -104,7 +114,8 @@ TEST_F(Repainting, ForgetsNothing) {
             case 8: probe.hover({double(pick(300)), double(pick(180))}); break;
         }
         screen.refresh();
-        ASSERT_EQ(screen.picture, probe.picture().convertToFormat(QImage::Format_RGB32)) << "step " << step << ", change " << change;
+        ASSERT_EQ(screen.picture, probe.picture().convertToFormat(QImage::Format_RGB32))
+            << "step " << step << ", change " << change;
     }
 
     model.width.set(30);
@@ -115,7 +126,9 @@ TEST_F(Repainting, ForgetsNothing) {
 
 // Its corners are cut out of pictures, the rest is painted straight: the seams must not show, whatever the screen's ratio.
 TEST_F(Repainting, ARoundClipLooksLikeARoundShape) {
-    const auto shown = [](const View& card) { return ZStack(Align::TopLeft, {card.frame({80.3, 60.6}).offset(7.4, 5.7)}).background(Qt::white); };
+    const auto shown = [](const View& card) {
+        return ZStack(Align::TopLeft, {card.frame({80.3, 60.6}).offset(7.4, 5.7)}).background(Qt::white);
+    };
     const QColor ink(200, 0, 0, 128);
     for (double radius : {4.0, 10.0, 13.0, 40.0}) {
         Probe clipped(shown(Fill(ink).clip(radius)), {100, 80}), filled(shown(Fill(ink, radius)), {100, 80});

@@ -10,8 +10,8 @@ using Scrolling = ViewTest;
 TEST_F(Scrolling, MovesWithinItsContentAndPassesTheRestOn) {
     Scroller outer, inner;
     auto lines = [](int count) { return Fill(Qt::gray).frame({50, count * 10.0}); };
-    Probe probe(Scroll(VStack({.spacing = 0}, {Scroll(lines(30), {.scroller = inner}).frame({.height = 100}), lines(50)}), {.scroller = outer}),
-                {100, 200});
+    Probe probe(Scroll(VStack({.spacing = 0}, {Scroll(lines(30), {.scroller = inner}).frame({.height = 100}), lines(50)}),
+                       {.scroller = outer}), {100, 200});
     EXPECT_EQ(outer.contentLength(), 600);
     probe.wheel({50, 50}, -2);
     EXPECT_EQ(inner.offset(), 120);
@@ -36,7 +36,8 @@ struct Rows : Component {
         return List({.count = count, .height = 20, .id = [](int i) { return i / 2; },          // equal ids are survived
                      .row = [this](int i) {
                          ++*builds;
-                         return Text(QString::number(i) + (*selected == i ? "!" : "")).expand(Align::Left).onClick([this, i] { selected->set(i); });
+                         return Text(QString::number(i) + (*selected == i ? "!" : "")).expand(Align::Left)
+                             .onClick([this, i] { selected->set(i); });
                      },
                      .margin = {.top = 4, .bottom = 4}, .scroller = scroller});
     }
@@ -62,7 +63,8 @@ TEST_F(Scrolling, RevealsRowsThatAreMadeInTheSameTurn) {
         Observed<int>* count;
         Scroller* scroller;
         View body() {
-            return List({.count = *count, .height = 20, .row = [](int i) { return Text(QString::number(i)); }, .scroller = *scroller});
+            return List({.count = *count, .height = 20, .row = [](int i) { return Text(QString::number(i)); },
+                         .scroller = *scroller});
         }
     };
     Observed<int> count = 3;
@@ -70,7 +72,8 @@ TEST_F(Scrolling, RevealsRowsThatAreMadeInTheSameTurn) {
     Probe probe(Window{.count = &count, .scroller = &scroller}, {200, 100});
     const struct { int row; double where, offset; } cases[] = {
         {50, Scroller::Least, 920}, {49, Scroller::Least, 920}, {46, Scroller::Least, 920}, {40, Scroller::Least, 800},
-        {20, Scroller::Middle, 360}, {20, Scroller::Top, 400}, {99, Scroller::Top, 1900}, {0, Scroller::Least, 0}, {500, Scroller::Top, 0},
+        {20, Scroller::Middle, 360}, {20, Scroller::Top, 400}, {99, Scroller::Top, 1900},
+        {0, Scroller::Least, 0}, {500, Scroller::Top, 0},
     };
     count.set(100);
     for (auto& c : cases) {
@@ -101,7 +104,8 @@ TEST_F(Scrolling, GoesAlongWithADragNearItsEdge) {
     FakeClock clock;
     Scroller scroller;
     double place = 0;
-    Probe probe(Scroll(Fill(Qt::gray).frame({50, 1000}).onDrag([&](const Drag& drag) { place = drag.place.y(); }, {.scrolls = true}),
+    Probe probe(Scroll(Fill(Qt::gray).frame({50, 1000})
+                           .onDrag([&](const Drag& drag) { place = drag.place.y(); }, {.scrolls = true}),
                        {.scroller = scroller}), {100, 200});
     probe.press({50, 100});
     probe.move({50, 190});

@@ -58,10 +58,14 @@ TEST_F(Speaking, TellsWhatHasTheKeyboard) {
         VStack({Text("light").selected(true), Text("dark").selected(false)}).background(keys).list("Themes"),
         VStack({
             Text("one").selected(false),
-            HStack({Gap(5).onClick([] {}).expanded(true), Gap(5).checked(false), Text("two"), Text("2"), Text("more").onClick([] {})}).selected(true),
+            HStack({
+                Gap(5).onClick([] {}).expanded(true), Gap(5).checked(false),
+                Text("two"), Text("2"), Text("more").onClick([] {}),
+            }).selected(true),
         }).background(ofList).list("Changes"),
         VStack({Text("none").selected(false)}).background(ofList).list("Log"),
-        HStack({Text("Amend"), Gap(5).onClick([] {}).label("Describe").background(keys)}).onClick([] {}).label({}),  // ground that gives the keyboard
+        // Its ground gives the keyboard.
+        HStack({Text("Amend"), Gap(5).onClick([] {}).label("Describe").background(keys)}).onClick([] {}).label({}),
         VStack({Text("Fonts"), Gap(5)}).onClick([] {}).background(keys).selected(false),
     }), {200, 200});
 
@@ -72,13 +76,18 @@ TEST_F(Speaking, TellsWhatHasTheKeyboard) {
         told << now->name + ' ' + QString::number(int(now->role)) + (now->expanded ? " open" : "");
     }
     auto expected = [](const char* name, Role role) { return QString(name) + ' ' + QString::number(int(role)); };
-    EXPECT_EQ(told, QStringList({expected("Commit", Role::Button), expected("Fetch", Role::CheckBox), expected("light", Role::Item),
-                                 expected("two 2", Role::CheckBox) + " open", expected("Log", Role::List), expected("Describe", Role::Button), expected("Fonts", Role::Item)}));
+    EXPECT_EQ(told, QStringList({
+        expected("Commit", Role::Button), expected("Fetch", Role::CheckBox), expected("light", Role::Item),
+        expected("two 2", Role::CheckBox) + " open", expected("Log", Role::List), expected("Describe", Role::Button),
+        expected("Fonts", Role::Item),
+    }));
 }
 
 TEST_F(Speaking, ReadsARowWithWhatItsButtonsTellOfIt) {
     const View branch = HStack({Text("main"), Text("↓1"), Gap(5).label("Pulling")}).onClick([] {});
-    Probe probe(HStack({Text("shop"), tellingOfRow(branch), Symbol("network", 10).label("on a host"), Text("Fetch").onClick([] {})}).selected(true), {200, 20});
+    Probe probe(HStack({
+        Text("shop"), tellingOfRow(branch), Symbol("network", 10).label("on a host"), Text("Fetch").onClick([] {}),
+    }).selected(true), {200, 20});
     EXPECT_EQ(spoken(*probe.host().tree().root).front().name, "shop main ↓1 Pulling on a host");
 }
 
@@ -92,7 +101,10 @@ TEST_F(Speaking, TellsTheRowThatAFieldWouldOpen) {
                 const View text = Text(name).selected(*selected == at);
                 return *selected == at ? servingField(text) : text;
             };
-            return VStack({Hosted<QLineEdit>([] { return new QLineEdit; }).frame({100, 20}), Text("tab").selected(true), row("one", 0), row("two", 1)});
+            return VStack({
+                Hosted<QLineEdit>([] { return new QLineEdit; }).frame({100, 20}),
+                Text("tab").selected(true), row("one", 0), row("two", 1),
+            });
         }
     };
     Probe probe(Rows{.selected = &selected}, {200, 200});
@@ -124,7 +136,8 @@ TEST_F(Speaking, AnswersWhenWhatItTellsOfHasGone) {
 
     host->setView(Text("Other"));
     EXPECT_FALSE(title->isValid());
-    for (int i = 0; i < told->childCount(); i++) EXPECT_FALSE(told->child(i) && told->child(i)->text(QAccessible::Name) == "Title");
+    for (int i = 0; i < told->childCount(); i++)
+        EXPECT_FALSE(told->child(i) && told->child(i)->text(QAccessible::Name) == "Title");
     host->settle();
     ASSERT_EQ(told->childCount(), 1);
     EXPECT_EQ(told->child(0)->text(QAccessible::Name), "Other");

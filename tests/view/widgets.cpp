@@ -89,7 +89,9 @@ TEST_F(Widgets, LieBelowWhatFloatsLater) {
 }
 
 TEST_F(Widgets, AreCutOffByTheirScrollView) {
-    Probe probe(Scroll(VStack({.spacing = 0}, {Gap(1, 90), Hosted<QLineEdit>([] { return new QLineEdit; }).frame({80, 20}), Gap(1, 200)})), {100, 100});
+    Probe probe(Scroll(VStack({.spacing = 0}, {
+        Gap(1, 90), Hosted<QLineEdit>([] { return new QLineEdit; }).frame({80, 20}), Gap(1, 200),
+    })), {100, 100});
     EXPECT_EQ(edit(probe)->mask(), QRegion(0, 0, 80, 10));
     probe.wheel({5, 5}, -1);
     EXPECT_TRUE(edit(probe)->mask().isEmpty());
@@ -98,7 +100,10 @@ TEST_F(Widgets, AreCutOffByTheirScrollView) {
 
 TEST_F(Widgets, StayWhenTheirRowTakesAnotherForm) {
     const auto row = [](double more) {
-        return HStack({.spacing = 0}, {Hosted<QLineEdit>([] { return new QLineEdit; }).frame({50, 20}), more > 0 ? Gap(more, 20) : nothing});
+        return HStack({.spacing = 0}, {
+            Hosted<QLineEdit>([] { return new QLineEdit; }).frame({50, 20}),
+            more > 0 ? Gap(more, 20) : nothing,
+        });
     };
     Probe probe(FirstThatFits(Qt::Horizontal, {row(150), row(60), row(0)}), {300, 40});
     const auto shown = [&] {
@@ -120,7 +125,9 @@ TEST_F(Widgets, GoHomeWhileNobodyChoosesWhoHasTheKeyboard) {
     struct Window : Component {
         Observed<bool>* hasList;
         View body() {
-            const auto list = [](const char* name, Home home) { return Text(name).background(KeyCatcher{.name = name, .home = home}); };
+            const auto list = [](const char* name, Home home) {
+                return Text(name).background(KeyCatcher{.name = name, .home = home});
+            };
             return VStack({list("tree", Home::Spare), *hasList ? list("list", Home::First) : nothing});
         }
     };

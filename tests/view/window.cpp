@@ -24,8 +24,9 @@ TEST_F(InWindow, PopoversCloseByThemselves) {
         View body() {
             return VStack({
                 Spacer(),
-                Text("button").onClick([this] { open = !open; })
-                    .popover(open, [this] { return Text("choice").padding(10).background(Qt::white, 8).onClick([this] { ++*chosen; }); }, Align::Top),
+                Text("button").onClick([this] { open = !open; }).popover(open, [this] {
+                    return Text("choice").padding(10).background(Qt::white, 8).onClick([this] { ++*chosen; });
+                }, Align::Top),
                 Text("elsewhere"),
             });
         }
@@ -90,7 +91,8 @@ TEST_F(InWindow, ListsHaveTheKeyboardUntilAnotherFieldTakesIt) {
         ListFocus focus = {};
         View body() {
             return Text("list").onClick([this] { focus.take(); }).background(KeyCatcher{
-                .focus = focus, .name = "tree", .onKey = [this](const InputEvent& e) { return *keys << shownKeys(*chordOf(e)), true; },
+                .focus = focus, .name = "tree",
+                .onKey = [this](const InputEvent& e) { return *keys << shownKeys(*chordOf(e)), true; },
                 .onSelectAll = [this] { *all = true; }});
         }
     };
@@ -138,7 +140,9 @@ TEST_F(InWindow, TheKeyboardMovesAlsoWhileAnotherWindowIsInFront) {
 // Nobody has touched the mouse: a button's menu belongs to it, and Shift+F10 opens that of the view with the keyboard.
 TEST_F(InWindow, MenusOfTheKeyboardOpenWhereItIs) {
     const auto menu = [] { return Menu{{.title = "item", .run = [] {}}}; };
-    const KeyCatcher keys{.name = {}, .onKey = [&](const InputEvent& event) { return event.key == Key::Return && (popUpMenuAtMouse(menu()), true); }};
+    const KeyCatcher keys{.name = {}, .onKey = [&](const InputEvent& event) {
+        return event.key == Key::Return && (popUpMenuAtMouse(menu()), true);
+    }};
     auto& host = show(VStack({Spacer(), Text("button").padding(20, 10).onClick([] {}).contextMenu(menu).background(keys)}));
     for (auto* widget : host.findChildren<QWidget*>()) giveFocus(widget);
     for (const char* pressed : {"↩", "⇧F10"}) {
@@ -164,8 +168,9 @@ TEST_F(InWindow, ClicksThatComeTogetherMeetWhatTheFirstHasLeft) {
     Observed<bool> isThere = true;
     show(Cross{.isThere = &isThere});
     for (bool down : {true, false, true, false}) {
-        QWindowSystemInterface::handleMouseEvent(window->windowHandle(), QPointF(200, 150), QPointF(200, 150), down ? Qt::LeftButton : Qt::NoButton,
-                                                 Qt::LeftButton, down ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease);
+        QWindowSystemInterface::handleMouseEvent(window->windowHandle(), QPointF(200, 150), QPointF(200, 150),
+                                                 down ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton,
+                                                 down ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease);
     }
     QCoreApplication::processEvents();
     EXPECT_EQ(clicks, 1);
@@ -182,7 +187,9 @@ TEST_F(InWindow, AnItemRunsWhileTheComponentOfItsMenuIsShown) {
         Observed<QString>* shown;
         QStringList* told;
         View body() {
-            const View text = Text("text").contextMenu([this] { return Menu{{.title = "Tell", .run = [this] { *told << "panel"; }}}; });
+            const View text = Text("text").contextMenu([this] {
+                return Menu{{.title = "Tell", .run = [this] { *told << "panel"; }}};
+            });
             return VStack({shown->get() == "row" ? View(Row{.told = told}) : nothing, shown->get() == "text" ? text : nothing});
         }
     };

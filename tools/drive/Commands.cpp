@@ -142,7 +142,8 @@ std::optional<QStringList> answerToPanel;
 QStringList opened;
 
 QStringList takeAnswer(const QString& title) {
-    if (!answerToPanel) std::cerr << "A file panel was cancelled, since `answer` had not been said: " << title.toStdString() << std::endl;
+    if (!answerToPanel)
+        std::cerr << "A file panel was cancelled, since `answer` had not been said: " << title.toStdString() << std::endl;
     return std::exchange(answerToPanel, {}).value_or(QStringList());
 }
 
@@ -194,7 +195,8 @@ Attempt choose(Words words) {
         while (!way.isEmpty()) {
             auto& menu = openMenu();
             auto actions = menu.actions();
-            auto found = std::ranges::find_if(actions, [&](QAction* action) { return titleOf(*action) == way.first().trimmed(); });
+            auto found =
+                std::ranges::find_if(actions, [&](QAction* action) { return titleOf(*action) == way.first().trimmed(); });
             if (found == actions.end()) throw NotYet{QStringLiteral("the menu holds %1").arg(itemsOf(menu).join(" | "))};
             if (!(*found)->isEnabled()) throw NotYet{"it is disabled"};
             way.removeFirst();
@@ -325,10 +327,11 @@ Attempt quit(Words) {
 }
 
 const std::map<QString, Attempt (*)(Words)> commands{
-    {"texts", listTexts}, {"click", clickOn}, {"double-click", doubleClick}, {"middle-click", middleClick}, {"menu", openMenuOf}, {"choose", choose},
-    {"hover", hover}, {"drag", drag}, {"key", pressKeys}, {"type", typeText}, {"field", focusField}, {"value", tellValue},
-    {"wait", waitFor}, {"gone", waitUntilGone}, {"idle", waitUntilIdle}, {"answer", prepareAnswer}, {"clipboard", tellClipboard},
-    {"opened", tellOpened}, {"command", runCommand}, {"run", runInShell}, {"picture", takePicture}, {"window", chooseWindow}, {"quit", quit},
+    {"texts", listTexts}, {"click", clickOn}, {"double-click", doubleClick}, {"middle-click", middleClick},
+    {"menu", openMenuOf}, {"choose", choose}, {"hover", hover}, {"drag", drag}, {"key", pressKeys}, {"type", typeText},
+    {"field", focusField}, {"value", tellValue}, {"wait", waitFor}, {"gone", waitUntilGone}, {"idle", waitUntilIdle},
+    {"answer", prepareAnswer}, {"clipboard", tellClipboard}, {"opened", tellOpened}, {"command", runCommand},
+    {"run", runInShell}, {"picture", takePicture}, {"window", chooseWindow}, {"quit", quit},
 };
 
 }  // namespace

@@ -1,5 +1,5 @@
-// Asks the application about all that it has ever been told of, as a screen reader does at moments of its own: also just before a view goes
-// for good. The answers are read by nobody.
+// Asks the application about all that it has ever been told of, as a screen reader does at moments of its own: also just before a
+// view goes for good. The answers are read by nobody.
 
 #pragma once
 

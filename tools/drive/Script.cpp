@@ -14,7 +14,9 @@ namespace qorv::drive {
 namespace {
 
 // Seldom when it takes long: the application is left alone while nothing happens.
-std::chrono::milliseconds untilNextAttempt(double waited) { return std::chrono::milliseconds(std::clamp(int(waited * 100), 5, 200)); }
+std::chrono::milliseconds untilNextAttempt(double waited) {
+    return std::chrono::milliseconds(std::clamp(int(waited * 100), 5, 200));
+}
 
 constexpr std::chrono::seconds quitLimit{10};
 

@@ -139,7 +139,8 @@ void readCanvas(CodeCanvasView& canvas, QPointF origin, Texts& texts) {
             QRectF line = QRectF(area.left(), y, area.width(), canvas.codeFont.lineHeight) & canvas.rect();
             QString text = canvas.rowText(pane, row).simplified();
             if (text.isEmpty() || line.isEmpty()) continue;
-            texts.push_back({.frame = line.translated(origin), .role = pane == Side::left ? "old" : "code", .text = text, .behind = behind});
+            const char* role = pane == Side::left ? "old" : "code";
+            texts.push_back({.frame = line.translated(origin), .role = role, .text = text, .behind = behind});
         }
     }
     for (auto& button : canvas.shownButtons()) {
@@ -151,14 +152,17 @@ void readCanvas(CodeCanvasView& canvas, QPointF origin, Texts& texts) {
 void readMarkdown(const MarkdownTextView& view, QPointF origin, Texts& texts) {
     const auto& page = view.layout();
     const auto add = [&](const TextBlock& block, QPointF corner) {
-        const QRectF frame = QRectF(corner, QSizeF(block.frame().width, block.height())).translated(view.columnCorner()) & view.rect();
+        const QRectF whole(corner, QSizeF(block.frame().width, block.height()));
+        const QRectF frame = whole.translated(view.columnCorner()) & view.rect();
         const QString text = block.shownText().simplified();
-        if (!text.isEmpty() && !frame.isEmpty()) texts.push_back({.frame = frame.translated(origin), .role = "code", .text = text});
+        if (!text.isEmpty() && !frame.isEmpty())
+            texts.push_back({.frame = frame.translated(origin), .role = "code", .text = text});
     };
-    const double top = -view.columnCorner().y();
-    for (int line = page.stack().lineAt(top); line < page.lineCount() && page.stack().top(line) < top + view.height(); line = page.stack().endLine(line)) {
+    const auto& stack = page.stack();
+    const double top = -view.columnCorner().y(), bottom = top + view.height();
+    for (int line = stack.lineAt(top); line < page.lineCount() && stack.top(line) < bottom; line = stack.endLine(line)) {
         const auto& table = page.look(line).table;
-        if (!table) add(page.stack().block(line), {0, page.stack().top(line)});
+        if (!table) add(stack.block(line), {0, stack.top(line)});
         for (int row = 0; table && row < table->rowCount(); row++) {
             if (!table->isReady({row, row + 1})) continue;         // far out of sight
             for (int column = 0; column < table->columnCount(row); column++)
@@ -231,7 +235,8 @@ void readSpoken(QAccessibleInterface& spoken, QPointF toLayer, Texts& texts) {
     QString text = spoken.text(QAccessible::Name).section(u'\t', 0, 0).simplified();       // a menu's keys follow a tab
     bool tells = spoken.childCount() == 0 || spoken.role() == QAccessible::MenuItem;
     if (tells && !text.isEmpty() && !spoken.rect().isEmpty()) {
-        texts.push_back({.frame = QRectF(spoken.rect()).translated(toLayer), .role = roleOf(spoken), .state = stateOf(spoken), .text = text});
+        texts.push_back(
+            {.frame = QRectF(spoken.rect()).translated(toLayer), .role = roleOf(spoken), .state = stateOf(spoken), .text = text});
     }
     if (tells) return;
     for (int i = 0; i < spoken.childCount(); i++) {

@@ -1,5 +1,5 @@
-// qorvel-drive [--size 1360x840] [--dark] [--ratio 2] [--language zh] [--home DIR] [--display] [--quick] [--reader] [--go-on] [FOLDER…]
-//              [-- ARGUMENT…] < script
+// qorvel-drive [--size 1360x840] [--dark] [--ratio 2] [--language zh] [--home DIR] [--display] [--quick]
+//              [--reader] [--go-on] [FOLDER…] [-- ARGUMENT…] < script
 //
 // Starts the application as Qorv/main.cpp does, but in a home folder of its own and without a screen, and does in it what the
 // script says. See README.md.
@@ -92,8 +92,8 @@ void set(const char* name, const QString& value) { setenv(name, pathToBytes(valu
 
 // Nothing of the person who runs this is read or changed.
 void moveInto(const QString& home, const QString& runtime) {
-    for (auto* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "DBUS_SESSION_BUS_ADDRESS", "SSH_AUTH_SOCK", "LC_MESSAGES",
-                       "GIT_CONFIG_GLOBAL", "GIT_AUTHOR_DATE", "GIT_COMMITTER_DATE"}) {
+    for (auto* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "DBUS_SESSION_BUS_ADDRESS", "SSH_AUTH_SOCK",
+                       "LC_MESSAGES", "GIT_CONFIG_GLOBAL", "GIT_AUTHOR_DATE", "GIT_COMMITTER_DATE"}) {
         unsetenv(name);
     }
     set("HOME", home);
@@ -132,8 +132,8 @@ void prepareSettings(const Options& options) {
 
 // Qt says of each window that it cannot be raised where there is no screen.
 void hushQt() {
-    static QtMessageHandler usual = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
-        if (!text.startsWith(u"This plugin does not support")) usual(type, context, text);
+    static QtMessageHandler usual = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& at, const QString& text) {
+        if (!text.startsWith(u"This plugin does not support")) usual(type, at, text);
     });
 }
 

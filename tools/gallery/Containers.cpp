@@ -34,8 +34,9 @@ View stacks() {
             frame(FirstThatFits(Qt::Horizontal, {tile("a long label", 120), tile("short", 50)}), 140),
             frame(FirstThatFits(Qt::Horizontal, {tile("a long label", 120), tile("short", 50)}), 80),
         })),
-        sample("SizeReader", frame(SizeReader([](QSizeF size) { return Text(QString("%1 × %2").arg(size.width()).arg(size.height())); })
-                                       .frame({.height = 30}))),
+        sample("SizeReader", frame(SizeReader([](QSizeF size) {
+            return Text(QString("%1 × %2").arg(size.width()).arg(size.height()));
+        }).frame({.height = 30}))),
         sample("Layout: two columns of one third and two thirds", frame(Layout(
             [](Children&, Proposal offer) { return QSizeF(std::max(0.0, offer.w), 26); },
             [](Children& c, QSizeF box) {

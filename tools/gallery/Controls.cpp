@@ -32,11 +32,14 @@ struct Buttons : Component {
                               .action = [this] { active = !active; }};
         };
         Views icons;
-        for (auto name : {"main.cpp", "Config.JSON", "app.swift", "style.css", "photo.png", "notes.md", "yarn.lock", "Makefile", "run.sh", "data.sql"}) {
+        for (auto name : {"main.cpp", "Config.JSON", "app.swift", "style.css", "photo.png",
+                          "notes.md", "yarn.lock", "Makefile", "run.sh", "data.sql"}) {
             icons.push_back(VStack({.spacing = 2}, {FileIcon(name, 12), Text(name).font(pt(9)).color(chrome().textTertiary)}));
         }
         return samples({
-            sample("IconButton: changes with a click, plain, disabled", HStack({icon("Toggle", active, true), icon("Plain", false, true), icon("Disabled", false, false)})),
+            sample("IconButton: changes with a click, plain, disabled", HStack({
+                icon("Toggle", active, true), icon("Plain", false, true), icon("Disabled", false, false),
+            })),
             sample("DialogButton: plain, primary, destructive, disabled", HStack({
                 DialogButton{.title = "Cancel", .keys = "Esc", .action = [] {}},
                 DialogButton{.title = "Commit", .keys = "↩", .style = Style::primary, .action = [] {}},
@@ -44,14 +47,22 @@ struct Buttons : Component {
                 DialogButton{.title = "Commit", .keys = "↩", .style = Style::primary, .isEnabled = false, .action = [] {}},
                 DialogButton{.title = "OK", .action = [] {}},
             })),
-            sample("CheckBox", HStack({CheckBox{.title = "Push afterwards", .isOn = ticked, .action = [this] { ticked = !ticked; }},
-                                       CheckBox{.title = "Off", .isOn = false, .action = [] {}}})),
-            sample("KeyCaps", HStack({KeyCaps("⇧⌘K", 10.5), KeyCaps("⌥F12", 10.5), KeyCaps("⇧⇧", 10.5), KeyCaps("↩", 10.5), KeyCaps("Esc", 10.5), KeyCaps("", 10.5)})),
-            sample("StatBadge", HStack({.spacing = 16}, {StatBadge(3, {}, 10.5), StatBadge(12, 4, 10.5), StatBadge(0, 128, 10.5), StatBadge(0, 0, 10.5)})),
+            sample("CheckBox", HStack({
+                CheckBox{.title = "Push afterwards", .isOn = ticked, .action = [this] { ticked = !ticked; }},
+                CheckBox{.title = "Off", .isOn = false, .action = [] {}},
+            })),
+            sample("KeyCaps", HStack({
+                KeyCaps("⇧⌘K", 10.5), KeyCaps("⌥F12", 10.5), KeyCaps("⇧⇧", 10.5),
+                KeyCaps("↩", 10.5), KeyCaps("Esc", 10.5), KeyCaps("", 10.5),
+            })),
+            sample("StatBadge", HStack({.spacing = 16}, {
+                StatBadge(3, {}, 10.5), StatBadge(12, 4, 10.5), StatBadge(0, 128, 10.5), StatBadge(0, 0, 10.5),
+            })),
             sample("FileIcon", HStack({.spacing = 12}, icons)),
             sample("SectionLabel", SectionLabel("Local branches")),
             sample("highlightMatches", Text(highlightMatches("readme.md", {0, 5, 12}, 5, chrome().textPrimary, 13)).font(pt(13))),
-            sample("popupCard", popupCard(Text("A card above the window").font(pt(12.5)).color(chrome().textPrimary).padding(20, 14), 14).padding(30, 20)),
+            sample("popupCard", popupCard(
+                Text("A card above the window").font(pt(12.5)).color(chrome().textPrimary).padding(20, 14), 14).padding(30, 20)),
         });
     }
 };
@@ -65,7 +76,8 @@ struct Fields : Component {
         auto framed = [&](View field) { return field.padding(10, 0).frame({240, len(30)}).background(c.chip, 7); };
         return samples({
             sample("SearchBox, alone and in a panel", HStack({
-                SearchBox{.text = filter, .placeholder = "Search", .size = 16, .onMove = [this](int step) { steps = steps + step; }}.frame({.width = 240}),
+                SearchBox{.text = filter, .placeholder = "Search", .size = 16,
+                          .onMove = [this](int step) { steps = steps + step; }}.frame({.width = 240}),
                 inBox({.text = filter, .placeholder = "Search"}).frame({.width = 240}),
                 Text(QString("“%1”, moved by %2").arg(*filter).arg(*steps)).font(pt(12)).color(c.textSecondary),
             })),

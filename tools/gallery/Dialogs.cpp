@@ -16,11 +16,12 @@ QList<DialogRequest::Item> someItems(int count) {
     QList<DialogRequest::Item> items{{.title = "Project", .detail = "~/src/project", .isHeader = true}};
     using Kind = FileChange::Kind;
     const Kind kinds[] = {Kind::modified, Kind::added, Kind::deleted, Kind::renamed, Kind::untracked, Kind::conflicted};
+    const QList<DialogRequest::ItemAction> actions{{.symbol = "eye", .help = "Show"},
+                                                   {.symbol = "trash", .help = "Delete", .destructive = true}};
     for (int i = 1; i < count; i++) {
         items += {.title = QString("File%1.swift").arg(i), .detail = "Sources/Interface/Settings/Pages/Appearance",
                   .path = QString("Sources/File%1.swift").arg(i), .kind = kinds[i % 6],
-                  .actions = i % 2 ? QList<DialogRequest::ItemAction>{{.symbol = "eye", .help = "Show"}, {.symbol = "trash", .help = "Delete", .destructive = true}}
-                                   : QList<DialogRequest::ItemAction>{},
+                  .actions = i % 2 ? actions : QList<DialogRequest::ItemAction>{},
                   .lines = DialogRequest::Lines{i * 3, i % 4}};
     }
     return items;
@@ -41,9 +42,10 @@ void branchName(AppStore& store) {
         .cancelTitle = say("Cancel", "取消"),
         .input = DialogRequest::Input{.placeholder = "feature/name", .text = "feature/new name", .label = say("Branch", "分支"),
                                       .selection = TextRange{8, 8}, .problem = problem},
-        .secondInput = DialogRequest::Input{.placeholder = "~/src/name", .label = say("Folder", "文件夹"),
-                                            .follows = [](const QString& name) { return "~/src/" + QString(name).replace('/', '-'); },
-                                            .pickParent = say("Where to put the worktree", "工作树放在哪里")},
+        .secondInput = DialogRequest::Input{
+            .placeholder = "~/src/name", .label = say("Folder", "文件夹"),
+            .follows = [](const QString& name) { return "~/src/" + QString(name).replace('/', '-'); },
+            .pickParent = say("Where to put the worktree", "工作树放在哪里")},
         .option = DialogRequest::Option{.title = say("Open it afterwards", "之后打开"), .isOn = true},
     });
 }
@@ -57,9 +59,11 @@ void ways(AppStore& store) {
         .confirmTitle = say("Pull", "拉取"),
         .cancelTitle = say("Cancel", "取消"),
         .alternateTitle = say("Fetch Only", "仅获取"),
-        .choices = {{.title = say("Merge", "合并"), .detail = say("Makes a merge commit. Nothing is rewritten.", "生成一个合并提交，不改写历史。")},
-                    {.title = say("Rebase", "变基"), .detail = say("Puts your commits on top of theirs.", "把你的提交接到对方之后。")},
-                    {.title = say("Reset", "重置"), .detail = say("Throws your 3 commits away.", "丢弃你的 3 个提交。"), .destructive = true}},
+        .choices = {
+            {.title = say("Merge", "合并"), .detail = say("Makes a merge commit. Nothing is rewritten.", "生成一个合并提交，不改写历史。")},
+            {.title = say("Rebase", "变基"), .detail = say("Puts your commits on top of theirs.", "把你的提交接到对方之后。")},
+            {.title = say("Reset", "重置"), .detail = say("Throws your 3 commits away.", "丢弃你的 3 个提交。"), .destructive = true},
+        },
         .choice = 2,
     });
 }
@@ -69,20 +73,28 @@ void ways(AppStore& store) {
 std::vector<Opener> openers() {
     auto list = [](int count, int hidden) {
         return [=](AppStore& store) {
-            store.presentDialog({.style = Style::destructive, .symbol = "arrow.uturn.backward", .title = say("Roll back these files?", "回滚这些文件？"),
-                                 .message = say("Their changes are lost.", "它们的改动将会丢失。"), .items = someItems(count), .hiddenCount = hidden,
-                                 .confirmTitle = say("Roll Back", "回滚"), .cancelTitle = say("Cancel", "取消"), .width = 520});
+            store.presentDialog({
+                .style = Style::destructive, .symbol = "arrow.uturn.backward",
+                .title = say("Roll back these files?", "回滚这些文件？"),
+                .message = say("Their changes are lost.", "它们的改动将会丢失。"),
+                .items = someItems(count), .hiddenCount = hidden,
+                .confirmTitle = say("Roll Back", "回滚"), .cancelTitle = say("Cancel", "取消"), .width = 520,
+            });
         };
     };
     auto output = [](int lines) {
         return [=](AppStore& store) {
             QStringList text;
-            for (int i = 1; i <= lines; i++) text += QString("error: %1. failed to push some refs to 'https://example.org/a/very/long/address.git'").arg(i);
+            const QString line = "error: %1. failed to push some refs to 'https://example.org/a/very/long/address.git'";
+            for (int i = 1; i <= lines; i++) text += line.arg(i);
             store.showError(say("Push failed", "推送失败"), Error{.text = text.join('\n'), .isOutput = true});
         };
     };
     return {
-        {"plain", [](AppStore& store) { store.presentDialog({.symbol = "checkmark.circle", .title = say("All commits are pushed", "所有提交都已推送"), .confirmTitle = say("OK", "确定")}); }},
+        {"plain", [](AppStore& store) {
+            store.presentDialog({.symbol = "checkmark.circle", .title = say("All commits are pushed", "所有提交都已推送"),
+                                 .confirmTitle = say("OK", "确定")});
+        }},
         {"names and folder", branchName},
         {"choices", ways},
         {"ten items", list(10, 0)},
@@ -99,7 +111,9 @@ struct Dialogs : Component {
 
     View body() {
         Views buttons;
-        for (auto& one : openers()) buttons.push_back(DialogButton{.title = one.title, .action = [this, open = one.open] { open(*store); }});
+        for (auto& one : openers()) {
+            buttons.push_back(DialogButton{.title = one.title, .action = [this, open = one.open] { open(*store); }});
+        }
         return VStack({.align = Align::Left}, buttons);
     }
 };

@@ -52,9 +52,11 @@ View looks() {
     auto& settings = Settings::shared();
     return HStack({.spacing = 16}, {
         choice<Appearance>(settings.look.appearance, {{"Light", Appearance::Light}, {"Dark", Appearance::Dark}},
-                                     [&settings](auto to) { settings.look.appearance.set(to); }),
-        choice<double>(settings.look.uiFontSize, {{"11", 11}, {"13", 13}, {"17", 17}}, [&settings](double to) { settings.look.uiFontSize.set(to); }),
-        choice<QString>(ThemeLibrary::shared().lightKey, {{"Default", "default"}, {"Solarized", "solarized"}, {"Dracula", "dracula"}},
+                           [&settings](auto to) { settings.look.appearance.set(to); }),
+        choice<double>(settings.look.uiFontSize, {{"11", 11}, {"13", 13}, {"17", 17}},
+                       [&settings](double to) { settings.look.uiFontSize.set(to); }),
+        choice<QString>(ThemeLibrary::shared().lightKey,
+                        {{"Default", "default"}, {"Solarized", "solarized"}, {"Dracula", "dracula"}},
                         [](const QString& to) { ThemeLibrary::shared().setScheme(to, {}); }),
     }).padding(12, 6);
 }
@@ -73,7 +75,9 @@ View GalleryView::body() {
         .rows = rows,
         .selection = *page,
         .name = "pages",
-        .content = [](const Row& row, bool, bool) { return Text(row.title).font(pt(12.5)).color(chrome().textPrimary).padding(14, 0); },
+        .content = [](const Row& row, bool, bool) {
+            return Text(row.title).font(pt(12.5)).color(chrome().textPrimary).padding(14, 0);
+        },
     };
     return ZStack(Align::TopLeft, {
         HStack({.spacing = 0}, {

@@ -25,7 +25,9 @@ struct Gestures : Component {
     View body() {
         auto& c = chrome();
         View first = HStack({
-            target("Click").onClick([this](Click click) { say(QString("Click %1 at %2, %3").arg(click.count).arg(click.place.x()).arg(click.place.y())); }),
+            target("Click").onClick([this](Click click) {
+                say(QString("Click %1 at %2, %3").arg(click.count).arg(click.place.x()).arg(click.place.y()));
+            }),
             target(hovering ? "Hovered" : "Hover").onHover(hovering),
             target("Tooltip").toolTip("With <b>literal</b> text\nand two lines"),
             target("Menu").contextMenu([this] {
@@ -34,11 +36,14 @@ struct Gestures : Component {
                             {.title = "More", .items = {{.title = "Inner", .run = [this] { say("Inner"); }}}}};
             }),
             target("Popover").onClick([this] { open = !open; })
-                .popover(open, [this] { return target("Esc or a click elsewhere closes it").padding(10).background(chrome().elevated, 10); }),
+                .popover(open, [this] {
+                    return target("Esc or a click elsewhere closes it").padding(10).background(chrome().elevated, 10);
+                }),
         });
         View second = HStack({
-            target("Text").cursor(Cursor::Text), target("Hand").cursor(Cursor::Hand), target("Column").cursor(Cursor::ResizeColumn),
-            target("Row").cursor(Cursor::ResizeRow), target("Forbidden").cursor(Cursor::Forbidden),
+            target("Text").cursor(Cursor::Text), target("Hand").cursor(Cursor::Hand),
+            target("Column").cursor(Cursor::ResizeColumn), target("Row").cursor(Cursor::ResizeRow),
+            target("Forbidden").cursor(Cursor::Forbidden),
         });
         View ball = Fill(c.accent, Shape::Ellipse).frame({30, 30}).offset(place->x(), place->y())
             .onDrag([this](const Drag& drag) {

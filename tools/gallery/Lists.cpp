@@ -25,7 +25,10 @@ struct Files : Component {
     View body() {
         QList<File> rows;
         static const char* const endings[] = {"cpp", "json", "md", "swift", "png"};
-        for (int i = 0; i < 10'000; i++) rows += File{i % 100 ? QString("/tmp/file %1.%2").arg(i).arg(endings[i % 5]) : QString("From %1").arg(i), i % 100 == 0};
+        for (int i = 0; i < 10'000; i++) {
+            if (i % 100 == 0) rows += File{QString("From %1").arg(i), true};
+            else rows += File{QString("/tmp/file %1.%2").arg(i).arg(endings[i % 5])};
+        }
         auto& c = chrome();
         KeyboardList<File> list{
             .rows = rows,
@@ -41,11 +44,17 @@ struct Files : Component {
             .onClick = [this](const File& file) { said = "Click on " + file.id; },
             .onDoubleClick = [this](const File& file) { said = "Double click on " + file.id; },
             .canSelect = [](const File& file) { return !file.heading; },
-            .menu = [this](const File& file) { return Menu{{.title = "Open " + file.id, .run = [this, id = file.id] { said = "Open " + id; }}}; },
+            .menu = [this](const File& file) {
+                return Menu{{.title = "Open " + file.id, .run = [this, id = file.id] { said = "Open " + id; }}};
+            },
             .dragURLs = [](const File& file) { return QStringList{file.id}; },
             .drop = ListDrop<File>{
-                .outline = [](const File& file, const QStringList&) { return file.heading ? std::nullopt : std::optional(file.id); },
-                .perform = [this](const File& file, const QStringList& paths) { said = paths.join(", ") + " dropped on " + file.id; },
+                .outline = [](const File& file, const QStringList&) {
+                    return file.heading ? std::nullopt : std::optional(file.id);
+                },
+                .perform = [this](const File& file, const QStringList& paths) {
+                    said = paths.join(", ") + " dropped on " + file.id;
+                },
             },
             .content = [](const File& file, bool, bool) -> View {
                 auto& c = chrome();
@@ -59,7 +68,8 @@ struct Files : Component {
             },
         };
         return VStack({.align = Align::Left}, {
-            Text("10,000 rows. Arrows, Page Up and Down, Home, End; Shift extends, Ctrl+click adds; right click; drag rows onto others or out.")
+            Text("10,000 rows. Arrows, Page Up and Down, Home, End; Shift extends, Ctrl+click adds; "
+                 "right click; drag rows onto others or out.")
                 .font(pt(11.5)).color(c.textSecondary),
             list.frame({420, 480}).background(c.panel).border(c.border),
             Text(*said).font(pt(12)).color(c.textSecondary),

@@ -14,10 +14,13 @@ View room() {
     auto framed = [&](View view) { return view.border(c.border); };
     return samples({
         sample("padding 8; frame 80 × 50, top left; limits from 70; offset 10, 6", HStack({.spacing = 20}, {
-            framed(box.padding(8)), framed(box.frame({80, 50}, Align::TopLeft)), framed(box.limits({.minWidth = 70})), framed(box.offset(10, 6))})),
+            framed(box.padding(8)), framed(box.frame({80, 50}, Align::TopLeft)),
+            framed(box.limits({.minWidth = 70})), framed(box.offset(10, 6))})),
         sample("expandWidth: left, centre, right", VStack({.spacing = 4}, {
-            framed(box.expandWidth(Align::Left)), framed(box.expandWidth()), framed(box.expandWidth(Align::Right))}).frame({.width = 220})),
-        sample("zOrder: the first lies on top", HStack({.spacing = -14}, {box.border(c.textPrimary, 1, 5).zOrder(1), box.opacity(0.6), box.opacity(0.6)})),
+            framed(box.expandWidth(Align::Left)), framed(box.expandWidth()), framed(box.expandWidth(Align::Right)),
+        }).frame({.width = 220})),
+        sample("zOrder: the first lies on top", HStack({.spacing = -14}, {
+            box.border(c.textPrimary, 1, 5).zOrder(1), box.opacity(0.6), box.opacity(0.6)})),
         sample("hidden keeps its room", HStack({box, box.hidden(), box})),
     });
 }
@@ -28,7 +31,8 @@ View look() {
     View word = Text("Word").font(pt(13), Semibold).color(c.textPrimary);
     return samples({
         sample("background, overlay, border", HStack({.spacing = 20}, {
-            word.padding(12, 6).background(c.chip, 8), word.padding(12, 6).overlay(Fill(c.removed, Shape::Ellipse).frame({8, 8}), Align::TopRight),
+            word.padding(12, 6).background(c.chip, 8),
+            word.padding(12, 6).overlay(Fill(c.removed, Shape::Ellipse).frame({8, 8}), Align::TopRight),
             word.padding(12, 6).border(c.accent, 1.5, Shape::Capsule)})),
         sample("clip, opacity, shadow, rotated, scaled", HStack({.spacing = 26}, {
             Fill(Gradient{c.accent, c.added}).frame({70, 44}).clip(Shape::Ellipse), box.opacity(0.4),

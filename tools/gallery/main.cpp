@@ -30,7 +30,8 @@ void drawAll(const QString& folder) {
             settings.applyAppearance();
             for (double size : {11, 13, 17}) {
                 settings.look.uiFontSize.set(size);
-                QString look = fill("%1-%2%3", int(size), appearance == Appearance::Dark ? "dark" : "light", chinese ? "-zh" : "");
+                const char* shade = appearance == Appearance::Dark ? "dark" : "light";
+                QString look = fill("%1-%2%3", int(size), shade, chinese ? "-zh" : "");
                 auto keep = [&](const QString& name, view::Probe& probe) {
                     QCoreApplication::processEvents();
                     probe.settle();

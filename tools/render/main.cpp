@@ -24,7 +24,8 @@ int usage() {
 
 const Renderer* rendererFor(const QString& from, const QString& to) {
     for (const auto& each : renderers()) {
-        if (from.endsWith(QLatin1Char('.') + QLatin1String(each.from)) && to.endsWith(QLatin1Char('.') + QLatin1String(each.to))) return &each;
+        if (from.endsWith(QLatin1Char('.') + QLatin1String(each.from)) && to.endsWith(QLatin1Char('.') + QLatin1String(each.to)))
+            return &each;
     }
     return nullptr;
 }
@@ -32,7 +33,8 @@ const Renderer* rendererFor(const QString& from, const QString& to) {
 }  // namespace
 
 int main(int argc, char** argv) {
-    if (!qEnvironmentVariableIsSet("DISPLAY") && !qEnvironmentVariableIsSet("WAYLAND_DISPLAY")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    if (!qEnvironmentVariableIsSet("DISPLAY") && !qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
     const auto application = startPlatform(argc, argv);
     QStringList words = application->arguments().mid(1);
     Rendering rendering;

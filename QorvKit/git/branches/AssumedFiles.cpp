@@ -14,7 +14,8 @@ namespace {
 
 using WorkingTree::IndexEntryMap;
 
-// By the letters that `ls-files -v` puts before them: small ones for what is assumed to be unchanged, "S" for what is not checked out.
+// By the letters that `ls-files -v` puts before them: small ones for what is assumed to be unchanged,
+// "S" for what is not checked out.
 QStringList marked(const QByteArray& letters, const Location& repo) {
     const QByteArray listed = runData({"ls-files", "-v", "-z"}, repo);
     QStringList paths;
@@ -29,7 +30,9 @@ void mark(const char* option, const QStringList& paths, const Location& repo) {
 
 }  // namespace
 
-AssumedUnchanged::AssumedUnchanged(const Location& repo) : repo(repo), paths(marked("h", repo)) { mark("--no-assume-unchanged", paths, repo); }
+AssumedUnchanged::AssumedUnchanged(const Location& repo) : repo(repo), paths(marked("h", repo)) {
+    mark("--no-assume-unchanged", paths, repo);
+}
 
 AssumedUnchanged::~AssumedUnchanged() {
     if (paths.isEmpty()) return;
@@ -52,7 +55,8 @@ QList<FileChange> AssumedUnchanged::edits() const {
 }
 
 AssumedAside::AssumedAside(const Location& repo) : repo(repo), assumed(repo) {
-    if (const auto edits = assumed.edits(); !edits.isEmpty()) aside = putAside(edits, QString(asideMark) + "files assumed to be unchanged", repo);
+    if (const auto edits = assumed.edits(); !edits.isEmpty())
+        aside = putAside(edits, QString(asideMark) + "files assumed to be unchanged", repo);
 }
 
 AssumedAside::~AssumedAside() {
@@ -70,7 +74,8 @@ QList<FileChange> unlistedEdits(const Location& localRepo) {
     const IndexEntryMap entries = WorkingTree::indexEntries(present, localRepo);
     QList<FileChange> edits;
     for (qsizetype i = 0; i < qMin(present.size(), qsizetype(versions.size())); i++)
-        if (entries[present[i]].value_or(QString()).section(',', 1) != QString::fromLatin1(versions[size_t(i)])) edits.append({.path = present[i]});
+        if (entries[present[i]].value_or(QString()).section(',', 1) != QString::fromLatin1(versions[size_t(i)]))
+            edits.append({.path = present[i]});
     return edits;
 }
 

@@ -1,5 +1,5 @@
-// Files that Git shall take for unchanged (`update-index --assume-unchanged`), as people do with their own settings. Git lists no edit of them,
-// puts none into a stash, and writes over it.
+// Files that Git shall take for unchanged (`update-index --assume-unchanged`), as people do with their own settings. Git lists no
+// edit of them, puts none into a stash, and writes over it.
 
 #pragma once
 

@@ -13,7 +13,8 @@ namespace qorv::Git {
 // Has to live as long as the command runs.
 class Autostash {
    public:
-    // `command`: "merge" or "rebase". The user may have told Git to do it without being asked. Throws when a stash would forget some.
+    // `command`: "merge" or "rebase". The user may have told Git to do it without being asked. Throws
+    // when a stash would forget some.
     Autostash(const QString& command, bool isWanted, const Location& repo);
 
     bool isUsed() const { return announced.has_value(); }

@@ -15,7 +15,8 @@ namespace qorv::Git {
 namespace {
 
 bool hasForbiddenRefCharacter(const QString& name) {
-    return std::ranges::any_of(name, [](QChar c) { return c < u' ' || c == QChar(0x7f) || QStringView(u" ~^:?*[\\").contains(c); });
+    return std::ranges::any_of(name,
+                               [](QChar c) { return c < u' ' || c == QChar(0x7f) || QStringView(u" ~^:?*[\\").contains(c); });
 }
 
 // "feature/login" below "feature": Git keeps a branch as a file, which cannot be a folder as well.
@@ -41,15 +42,18 @@ std::optional<QString> validateBranchName(const QString& typed, const QSet<QStri
 
     const auto isIn = [&](const char* text) { return name.contains(QLatin1String(text)); };
     const bool isWrong = name.startsWith('-') || name.startsWith('/') || name.endsWith('/') || name.endsWith('.') ||
-                         name.endsWith(".lock") || isIn("..") || isIn("//") || isIn("@{") || isIn(".lock/") || name == "@" || name == "HEAD" ||
-                         name.startsWith('.') || isIn("/.") || hasForbiddenRefCharacter(name);
+                         name.endsWith(".lock") || isIn("..") || isIn("//") || isIn("@{") || isIn(".lock/") || name == "@" ||
+                         name == "HEAD" || name.startsWith('.') || isIn("/.") || hasForbiddenRefCharacter(name);
     if (isWrong) return say("Not a valid branch name", "不是有效的分支名");
-    const auto inTheWay = std::ranges::find_if(existing, [&](const QString& other) { return isBelow(name, other) || isBelow(other, name); });
+    const auto inTheWay =
+        std::ranges::find_if(existing, [&](const QString& other) { return isBelow(name, other) || isBelow(other, name); });
     if (inTheWay == existing.end()) return {};
     return fill(say("Not possible beside the branch “%1”", "不能与分支“%1”并存"), *inTheWay);
 }
 
-void renameBranch(const QString& from, const QString& to, const Location& repo) { runData({"branch", "-m", "--", from, to}, repo); }
+void renameBranch(const QString& from, const QString& to, const Location& repo) {
+    runData({"branch", "-m", "--", from, to}, repo);
+}
 
 DeletedBranch deleteBranch(const QString& name, bool force, const Location& repo) {
     DeletedBranch branch{.name = name, .settings = configEntries("branch", "--local", repo)};

@@ -28,7 +28,7 @@ struct DeletedBranch {
     QList<ConfigEntry> settings = {};
 };
 DeletedBranch deleteBranch(const QString& name, bool force, const Location& repo);   // unless forced, only when it is merged
-void restoreBranch(const DeletedBranch& branch, const Location& repo);               // refuses when there is one of that name again
+void restoreBranch(const DeletedBranch& branch, const Location& repo);               // refuses when the name is taken again
 
 // Refuses when the branch is no longer at the commit that the user has seen.
 void deleteRemoteBranch(const QString& branch, const QString& remote, const QString& seenCommit, const Location& repo);

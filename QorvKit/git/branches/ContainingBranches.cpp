@@ -51,8 +51,9 @@ bool areAbove(const QByteArray& commit, const Tips& tips, const Location& repo) 
 
 Tips tipsHolding(const QString& revision, const QStringList& folders, const Location& repo) {
     constexpr int day = 24 * 60 * 60;              // that clocks may differ by
-    const auto answers = runTogether({{"rev-list", "--no-walk", "--timestamp", revision, "--"},
-                                      QStringList{"for-each-ref", "--format=%(objectname) %(committerdate:unix) %(refname)"} + folders}, repo);
+    const QStringList dated = {"rev-list", "--no-walk", "--timestamp", revision, "--"};
+    const QStringList listed = {"for-each-ref", "--format=%(objectname) %(committerdate:unix) %(refname)"};
+    const auto answers = runTogether({dated, listed + folders}, repo);
     const auto told = fields(QByteArrayView(answers[0].out).trimmed(), ' ');
     if (told.size() != 2) return {};
     const QByteArray commit = told[1].toByteArray();
@@ -88,8 +89,12 @@ QStringList namesHolding(const QString& revision, const QStringList& folders, co
 
 }  // namespace
 
-QStringList refsContaining(const QString& revision, const Location& repo) { return namesHolding(revision, {"refs/heads", "refs/remotes"}, repo); }
+QStringList refsContaining(const QString& revision, const Location& repo) {
+    return namesHolding(revision, {"refs/heads", "refs/remotes"}, repo);
+}
 
-QStringList remoteBranchesContaining(const QString& commit, const Location& repo) { return namesHolding(commit, {"refs/remotes"}, repo); }
+QStringList remoteBranchesContaining(const QString& commit, const Location& repo) {
+    return namesHolding(commit, {"refs/remotes"}, repo);
+}
 
 }  // namespace qorv::Git

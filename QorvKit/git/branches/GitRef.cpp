@@ -93,7 +93,8 @@ QStringList existing(const QStringList& fullNames, const Location& repo) {
 QHash<QString, UpstreamDistance> upstreamDistances(const QStringList& branches, const Location& repo) {
     QHash<QString, UpstreamDistance> distances;
     if (branches.isEmpty()) return distances;
-    const QByteArray output = runData(QStringList{"for-each-ref", "--format=%(refname)%1f%(upstream:track,nobracket)", "--"} + branches, repo);
+    const QByteArray output =
+        runData(QStringList{"for-each-ref", "--format=%(refname)%1f%(upstream:track,nobracket)", "--"} + branches, repo);
     for (const QByteArrayView line : records(output, '\n')) {
         const auto parts = fields(line, 0x1f);
         const UpstreamDistance distance = parts.size() == 2 ? parseTrack(parts[1]) : UpstreamDistance();

@@ -37,7 +37,8 @@ namespace Git {
 
 QList<GitRef> refs(const Location& repo);          // the latest first; throws `Failure`
 QList<GitRef> parseRefs(QByteArrayView output);
-QStringList existing(const QStringList& fullNames, const Location& repo);    // those that are there, in their order; throws `Failure`
+// Those that are there, in their order; throws `Failure`.
+QStringList existing(const QStringList& fullNames, const Location& repo);
 
 struct UpstreamDistance {
     int ahead = 0, behind = 0;

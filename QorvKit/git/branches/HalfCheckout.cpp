@@ -32,7 +32,8 @@ qint64 now() {
     return nanoseconds(system_clock::now().time_since_epoch() - 20ms).count();
 }
 
-// Whatever differs between both commits was unchanged, or missing, before Git began to write. What is older than that is the user's.
+// Whatever differs between both commits was unchanged, or missing, before Git began to write. What is
+// older than that is the user's.
 void putFilesBack(const QString& target, qint64 began, const Location& repo) {
     const auto isOlder = [&](const QString& path) {
         const auto file = repo.isRemote() ? std::nullopt : files::info(repo.child(path).path());

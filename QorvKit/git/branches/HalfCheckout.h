@@ -11,7 +11,8 @@
 namespace qorv::Git {
 
 void switchWhole(const QString& target, const std::function<void()>& step, const Location& repo);
-void mergeWhole(const QString& target, bool isAside, const std::function<void()>& step, const Location& repo);    // whether local changes are
+// `isAside`: whether local changes are put aside meanwhile.
+void mergeWhole(const QString& target, bool isAside, const std::function<void()>& step, const Location& repo);
 void rebaseWhole(const QString& onto, const std::function<void()>& step, const Location& repo);
 
 }  // namespace qorv::Git

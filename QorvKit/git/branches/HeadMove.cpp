@@ -36,13 +36,15 @@ HeadMove resetTo(const QString& commit, ResetMode mode, const std::optional<QStr
         // A submodule stays as it is: no snapshot has what was edited inside.
         return moveHead({"reset", "--quiet", "--no-recurse-submodules", options[int(mode)], commit, "--"}, repo, environment);
     } catch (Error& error) {
-        if (snapshot)
-            error.text += fill(say("\nYour local changes are kept: git stash apply %1", "\n你的本地改动仍然保留着：git stash apply %1"), *snapshot);
+        const QString kept = say("\nYour local changes are kept: git stash apply %1",
+                                 "\n你的本地改动仍然保留着：git stash apply %1");
+        if (snapshot) error.text += fill(kept, *snapshot);
         throw;
     }
 }
 
-// Whatever is not as in both commits. A tree would not tell which files are not checked out, and the next commit would delete them.
+// Whatever is not as in both commits. A tree would not tell which files are not checked out, and the
+// next commit would delete them.
 WorkingTree::IndexEntryMap indexBeforeReset(const QString& to, const Location& repo) {
     const QStringList staged = WorkingTree::stagedChanges(headCommit(repo), repo).keys();
     return WorkingTree::indexState(staged + WorkingTree::stagedChanges(to, repo).keys(), repo);
@@ -99,10 +101,10 @@ void undo(const HeadMove& move, const Location& repo) {
     try {
         bringBack(*move.snapshot, repo);
     } catch (const Error&) {
-        throw WorkingTree::Failure{
-            {fill(say("The branch is back, but the local changes the reset threw away clash with yours. They are kept: git stash apply %1",
-                      "分支已恢复，但重置时丢弃的本地改动与你现在的改动冲突。它们仍然保留着：git stash apply %1"),
-                  *move.snapshot)}};
+        const QString clash = say("The branch is back, but the local changes the reset threw away clash with yours. "
+                                  "They are kept: git stash apply %1",
+                                  "分支已恢复，但重置时丢弃的本地改动与你现在的改动冲突。它们仍然保留着：git stash apply %1");
+        throw WorkingTree::Failure{{fill(clash, *move.snapshot)}};
     }
 }
 

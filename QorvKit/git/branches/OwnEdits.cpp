@@ -131,8 +131,9 @@ std::optional<Error> bringBack(const Aside& aside, const Location& repo) {
         return problemWith([&] { dropStash(aside.copy, repo); });
     }
     if (clash && isWhole && !isInOperation(repo) && !unmergedFiles(repo).isEmpty()) return clash;      // to be seen and settled
-    return WorkingTree::Failure{{fill(say("Some of your own changes clash with it. They are in git's stash: “%1”.", "你自己的部分改动与它冲突，它们保存在贮藏里：“%1”。"),
-                                      aside.copy.shortMessage())}};
+    const QString kept = say("Some of your own changes clash with it. They are in git's stash: “%1”.",
+                             "你自己的部分改动与它冲突，它们保存在贮藏里：“%1”。");
+    return WorkingTree::Failure{{fill(kept, aside.copy.shortMessage())}};
 }
 
 void putBackWhole(const Aside& aside, const Location& repo) {
@@ -148,7 +149,8 @@ void putBackWhole(const Aside& aside, const Location& repo) {
     dropStash(aside.copy, repo);
 }
 
-Carried carryEdits(const QList<FileChange>& edits, const QString& message, const std::function<void()>& step, const Location& repo) {
+Carried carryEdits(const QList<FileChange>& edits, const QString& message, const std::function<void()>& step,
+                   const Location& repo) {
     const Shield shield;
     if (edits.isEmpty()) return {.refusal = problemWith(step)};
     const Aside aside = putAside(edits, asideMark + message, repo);
@@ -160,7 +162,8 @@ QList<FileChange> ownEdits(const Location& repo) {
     const auto staged = WorkingTree::stagedChanges("HEAD", repo);
     QList<FileChange> edits;
     for (const auto& [path, change] : staged.asKeyValueRange())
-        if (!change.inConflict && !isSubmodule(change.from) && !isSubmodule(change.to)) edits.append({.path = path, .stage = Stage::staged});
+        if (!change.inConflict && !isSubmodule(change.from) && !isSubmodule(change.to))
+            edits.append({.path = path, .stage = Stage::staged});
     QStringList others = WorkingTree::unstagedChanges(repo).values();
     others.removeIf([&](const QString& path) { return staged.contains(path); });
     for (const auto& [path, entry] : WorkingTree::indexEntries(others, repo).asKeyValueRange())

@@ -12,7 +12,8 @@
 
 namespace qorv::Git {
 
-// So begin the messages of stashes with edits that come back by themselves, unless the program is killed meanwhile: the next start offers them.
+// So begin the messages of stashes with edits that come back by themselves, unless the program is killed
+// meanwhile: the next start offers them.
 inline const char asideMark[] = "Qorvel: ";
 
 struct Carried {
@@ -20,12 +21,13 @@ struct Carried {
     std::optional<Error> clash = {};               // why some edits are not back, or only with conflicts: the stash keeps them
 };
 
-// Puts these edits aside, takes the step, and brings them back whatever has become of it: byte for byte, and staged what was staged. In files
-// that the step has changed as well, both are joined. Meanwhile a file is as the last commit has it where its edit is a staged one, else as
-// it is staged.
+// Puts these edits aside, takes the step, and brings them back whatever has become of it: byte for byte, and staged what
+// was staged. In files that the step has changed as well, both are joined. Meanwhile a file is as the last commit has it
+// where its edit is a staged one, else as it is staged.
 //
 // Throws when they cannot be put aside; then nothing has changed.
-Carried carryEdits(const QList<FileChange>& edits, const QString& message, const std::function<void()>& step, const Location& repo);
+Carried carryEdits(const QList<FileChange>& edits, const QString& message, const std::function<void()>& step,
+                   const Location& repo);
 
 // All there are, but for submodules, which keep their own, and files in conflict.
 QList<FileChange> ownEdits(const Location& repo);
@@ -39,6 +41,7 @@ struct Aside {
 };
 Aside putAside(const QList<FileChange>& edits, const QString& message, const Location& repo);
 std::optional<Error> bringBack(const Aside& aside, const Location& repo);
-void putBackWhole(const Aside& aside, const Location& repo); // the files as they were, whatever the step has made of them; the index stays
+// The files as they were, whatever the step has made of them; the index stays.
+void putBackWhole(const Aside& aside, const Location& repo);
 
 }  // namespace qorv::Git

@@ -31,8 +31,9 @@ const char* headOf(RepoOperation operation) {
 Taken takenBy(RepoOperation operation, const Location& repo) {
     const auto commit = resolveCommit(headOf(operation), repo);
     if (!commit) return {};
-    const QString base = operation == RepoOperation::merge ? run({"merge-base", "HEAD", *commit}, repo, {.okStatuses = {0, 1}}).trimmed()
-                                                           : resolveCommit(*commit + '^', repo).value_or(QString());
+    const QString base = operation == RepoOperation::merge
+                             ? run({"merge-base", "HEAD", *commit}, repo, {.okStatuses = {0, 1}}).trimmed()
+                             : resolveCommit(*commit + '^', repo).value_or(QString());
     const QString from = base.isEmpty() ? emptyTree(*commit) : base;
     Taken taken;
     for (const auto& [path, change] : WorkingTree::changesBetween(from, *commit, repo).asKeyValueRange()) {
@@ -41,7 +42,8 @@ Taken takenBy(RepoOperation operation, const Location& repo) {
             if (version) taken.versions.insert(*version);
     }
     // Where HEAD has renamed a file, its changes arrive under the new name.
-    const QByteArray renames = runData({"diff", "--name-status", "--find-renames", "--diff-filter=R", "-z", from, "HEAD", "--"}, repo);
+    const QByteArray renames =
+        runData({"diff", "--name-status", "--find-renames", "--diff-filter=R", "-z", from, "HEAD", "--"}, repo);
     const auto parts = records(renames);
     for (size_t i = 0; i + 2 < parts.size(); i += 3)
         if (taken.paths.contains(pathFromBytes(parts[i + 1]))) taken.paths.insert(pathFromBytes(parts[i + 2]));
@@ -62,7 +64,8 @@ OwnWork ownWork(RepoOperation operation, const Location& repo) {
     OwnWork own;
     for (FileChange edit : edits) {
         const auto version = staged.value(edit.path).to;
-        const bool isTaken = taken.paths.contains(edit.path) || (!unstaged.contains(edit.path) && taken.versions.contains(version.value_or(QString())));
+        const bool isTaken = taken.paths.contains(edit.path) ||
+                             (!unstaged.contains(edit.path) && taken.versions.contains(version.value_or(QString())));
         const bool isDeletion = staged.contains(edit.path) && !version;          // may be the operation's
         if (!isTaken && !isDeletion) {
             own.edits.append(edit);

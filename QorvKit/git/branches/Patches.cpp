@@ -9,7 +9,8 @@ QStringList patch(const QStringList& paths, const QString& from, const QString& 
     if (place == PatchPlace::index) command << "--cached" << "--3way";
     QStringList clashing;
     for (const QString& path : paths) {
-        const QStringList difference = {literalPathspecs, "diff-tree", "--patch", "--binary", "--full-index", "--no-renames", from, to, "--", path};
+        const QStringList difference = {literalPathspecs, "diff-tree", "--patch", "--binary", "--full-index", "--no-renames",
+                                        from, to, "--", path};
         try {
             runData(command + QStringList("-"), repo, {.input = runData(difference, repo)});
         } catch (const Error&) {

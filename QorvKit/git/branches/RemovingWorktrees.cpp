@@ -23,7 +23,8 @@ namespace {
 // Where Git keeps what belongs to a worktree alone. It is still there when somebody has deleted the worktree's folder.
 QString gitFolder(const QString& path, const Location& repo) {
     if (const auto folder = files::exists(path) ? gitDirectory(Location::folder(path)) : std::nullopt) return folder->path();
-    const QString all = dropLineEnd(pathFromBytes(runData({"rev-parse", "--path-format=absolute", "--git-path", "worktrees"}, repo)));
+    const QString all =
+        dropLineEnd(pathFromBytes(runData({"rev-parse", "--path-format=absolute", "--git-path", "worktrees"}, repo)));
     for (const files::Entry& entry : files::list(all).value_or(std::vector<files::Entry>())) {
         const QString folder = join(all, entry.name);
         if (dropLineEnd(pathFromBytes(files::read(join(folder, "gitdir"), 64 * 1024).bytes)) == join(path, ".git")) return folder;
@@ -65,7 +66,8 @@ void addFilesOf(const QString& submodule, const QString& worktree, WorktreeLoss&
     const Location folder = Location::folder(submodule);
     const QString path = relativePath(submodule, worktree);
     const bool isListed = std::ranges::find(loss.changes, path, &FileChange::path) != loss.changes.end();
-    if (!isListed && !status({}, false, folder).changes.isEmpty()) loss.changes.append({.path = path, .isSubmodule = true, .isOnlyInside = true});
+    if (!isListed && !status({}, false, folder).changes.isEmpty())
+        loss.changes.append({.path = path, .isSubmodule = true, .isOnlyInside = true});
     for (const QString& name : ignoredFiles(folder)) loss.ignored.append(join(path, name));
 }
 
@@ -81,12 +83,15 @@ WorktreeLoss lossWith(const QString& path, const Location& repo) {
         loss.ignored = ignoredFiles(worktree);
     }
     if (folder.isEmpty()) return loss;
-    if (const auto head = resolveCommit(fill("worktrees/%1/HEAD", lastName(folder)), repo)) loss.commits = onNoBranch(*head, repo);
+    if (const auto head = resolveCommit(fill("worktrees/%1/HEAD", lastName(folder)), repo))
+        loss.commits = onNoBranch(*head, repo);
     const QString modules = join(folder, "modules");
     for (const QString& repository : repositoriesIn(modules)) {
         const auto submodule = ownCommits(repository, relativePath(repository, modules), repo);
         if (submodule.commits.count > 0 || !submodule.stashes.isEmpty()) loss.submodules.append(submodule);
-        const QString top = quietly([&] { return dropLineEnd(pathFromBytes(runData({"--git-dir=" + repository, "rev-parse", "--show-toplevel"}, repo))); });
+        const QString top = quietly([&] {
+            return dropLineEnd(pathFromBytes(runData({"--git-dir=" + repository, "rev-parse", "--show-toplevel"}, repo)));
+        });
         if (isThere && isInside(top, realPath(path))) addFilesOf(top, realPath(path), loss);
     }
     return loss;
@@ -98,7 +103,9 @@ std::optional<WorktreeLoss> removeWorktree(const QString& path, const WorktreeLo
     const WorktreeLoss loss = lossWith(path, repo);
     if (!loss.isEmpty() && loss != agreed) return loss;
     const Shield shield;
-    const auto remove = [&](const QStringList& options) { runData(QStringList{"worktree", "remove"} + options + QStringList{"--", path}, repo); };
+    const auto remove = [&](const QStringList& options) {
+        runData(QStringList{"worktree", "remove"} + options + QStringList{"--", path}, repo);
+    };
     if (!loss.isEmpty()) return remove({"--force"}), std::nullopt;
     try {
         remove({});                                // Git looks once more by itself

@@ -40,7 +40,8 @@ HeadMove runRebase(const QString& onto, const QStringList& arguments, bool autos
     rebaseWhole(onto, [&] { move = moveHead(QStringList("rebase") + changes.options() + arguments, repo); }, repo);
     const Tips after = before.isEmpty() ? Tips() : tips(repo);
     for (const auto& [branch, tip] : after.asKeyValueRange())
-        if (branch != move.branch && before.contains(branch) && before[branch] != tip) move.others.append({branch, before[branch], tip});
+        if (branch != move.branch && before.contains(branch) && before[branch] != tip)
+            move.others.append({branch, before[branch], tip});
     return move;
 }
 
@@ -48,7 +49,8 @@ HeadMove runRebase(const QString& onto, const QStringList& arguments, bool autos
 QStringList missingFromHead(const QStringList& commits, const Location& repo) {
     if (commits.isEmpty()) return {};
     checkRevisions(commits);
-    const QByteArray output = runData(QStringList{"rev-list", "--topo-order"} + commits + QStringList{"--not", "HEAD", "--"}, repo);
+    const QByteArray output =
+        runData(QStringList{"rev-list", "--topo-order"} + commits + QStringList{"--not", "HEAD", "--"}, repo);
     QStringList missing;
     for (const QByteArrayView line : records(output, '\n'))
         if (const QString hash = QString::fromLatin1(line); commits.contains(hash)) missing.append(hash);
@@ -63,7 +65,8 @@ QStringList commitsToPick(const QStringList& commits, const Location& repo) {
     QSet<QString> compared, picked;
     for (const QString& newest : missing) {
         if (compared.contains(newest)) continue;             // usually all are of one line, and the first answer tells of all
-        const QByteArray output = runData({"rev-list", "--cherry-mark", "--right-only", "HEAD..." + newest, "--not", missing.last() + "^@", "--"}, repo);
+        const QByteArray output = runData(
+            {"rev-list", "--cherry-mark", "--right-only", "HEAD..." + newest, "--not", missing.last() + "^@", "--"}, repo);
         for (const QByteArrayView line : records(output, '\n')) {
             const QString hash = QString::fromLatin1(line.sliced(1));
             compared.insert(hash);

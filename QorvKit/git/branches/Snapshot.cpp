@@ -72,7 +72,8 @@ WorkingTree::IndexEntryMap versionsOnDisk(const QStringList& paths, const Locati
     return WorkingTree::indexEntries(paths, repo, index.environment());
 }
 
-// One script, since on a host each command costs a way there and back. Its arguments are the lengths of the three parts of its input.
+// One script, since on a host each command costs a way there and back. Its arguments are the lengths of
+// the three parts of its input.
 static const char stashScript[] = R"sh(make() {
     scratch=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX") || exit
     trap 'rm -rf "$scratch"' EXIT

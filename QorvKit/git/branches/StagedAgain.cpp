@@ -18,7 +18,8 @@ namespace qorv::Git {
 
 namespace {
 
-// Where Git keeps the local changes until a merge or rebase comes to its end. Then it forgets them, though only the files are back.
+// Where Git keeps the local changes until a merge or rebase comes to its end. Then it forgets them,
+// though only the files are back.
 std::optional<QString> autostash(const Location& gitDirectory) {
     for (const char* name : {"MERGE_AUTOSTASH", "rebase-merge/autostash", "rebase-apply/autostash"})
         if (const auto hash = HostFiles::readRegularFile(gitDirectory.child(name))) return QString::fromLatin1(hash->trimmed());
@@ -32,7 +33,8 @@ void keep(const QString& stash, const Location& repo) {
     storeStash({.hash = stash, .message = fill("On %1: %2", place, message)}, repo);
 }
 
-void keepWhatIsNotOnDisk(const QMap<QString, WorkingTree::EntryChange>& staged, const Location& gitDirectory, const Location& repo) {
+void keepWhatIsNotOnDisk(const QMap<QString, WorkingTree::EntryChange>& staged, const Location& gitDirectory,
+                         const Location& repo) {
     const auto stash = autostash(gitDirectory);
     if (!stash) return;
     const QStringList edited = WorkingTree::changesBetween(*stash + "^2", *stash, repo).keys();

@@ -1,4 +1,5 @@
-// What was staged, across a step after which Git has only the files on the disk. Versions that are neither committed nor there would be nowhere.
+// What was staged, across a step after which Git has only the files on the disk. Versions that are
+// neither committed nor there would be nowhere.
 
 #pragma once
 
@@ -6,9 +7,11 @@
 
 namespace qorv::Git {
 
-// In the end it is staged again, on top of what the step has changed in the same files. What does not fit there stays in the stash.
+// In the end it is staged again, on top of what the step has changed in the same files. What does not
+// fit there stays in the stash.
 //
-// When a merge or rebase stops half-way, that waits for its last step. It may be taken in a terminal, so the stash has those versions meanwhile.
+// When a merge or rebase stops half-way, that waits for its last step. It may be taken in a terminal, so
+// the stash has those versions meanwhile.
 class StagedAgain {
    public:
     explicit StagedAgain(const Location& repo) : StagedAgain(repo, {}, WorkingTree::stagedChanges("HEAD", repo)) {}
@@ -19,7 +22,8 @@ class StagedAgain {
 
    private:
     using Changes = QMap<QString, WorkingTree::EntryChange>;
-    StagedAgain(const Location& repo, const std::optional<QString>& stash, const Changes& staged) : repo(repo), stash(stash), staged(staged) {}
+    StagedAgain(const Location& repo, const std::optional<QString>& stash, const Changes& staged)
+        : repo(repo), stash(stash), staged(staged) {}
     bool stageAgain() const;
 
     const Location repo;

@@ -121,7 +121,9 @@ std::optional<StashEntry> stash(const QString& message, bool includeUntracked, c
 
 // Git brings new files back first. Where it then refuses the others, they would stay, and be in the way next time.
 static void applyWhole(const QString& stash, const Location& repo) {
-    const QStringList fresh = quietly([&] { return namesIn(runData({"ls-tree", "-r", "--name-only", "--full-tree", "-z", stash + "^3"}, repo)); });       // most have none
+    // Most stashes have no new files.
+    const QStringList fresh =
+        quietly([&] { return namesIn(runData({"ls-tree", "-r", "--name-only", "--full-tree", "-z", stash + "^3"}, repo)); });
     refuseToOverwrite(fresh, repo);
     try {
         runData({"stash", "apply", "--quiet", stash}, repo);

@@ -1,5 +1,5 @@
-// A rebase, pick or revert that has stopped is over only later, often after the user has solved conflicts. Taken back, it goes to where
-// it began.
+// A rebase, pick or revert that has stopped is over only later, often after the user has solved
+// conflicts. Taken back, it goes to where it began.
 
 #pragma once
 

@@ -22,7 +22,8 @@ bool isIdle(const Location& submodule) {
 
 QStringList changedSubmodules(const Location& repo) {
     QStringList paths;
-    for (const auto& [path, entry] : WorkingTree::indexEntries(WorkingTree::unstagedChanges(repo).values(), repo).asKeyValueRange())
+    const auto entries = WorkingTree::indexEntries(WorkingTree::unstagedChanges(repo).values(), repo);
+    for (const auto& [path, entry] : entries.asKeyValueRange())
         if (entry && entry->startsWith("160000,")) paths.append(path);
     return paths;
 }

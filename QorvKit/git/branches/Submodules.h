@@ -1,5 +1,5 @@
-// What the user has done inside submodules. Git moves them along with their repository when `submodule.recurse` is set, and throws
-// away without a word what was edited there.
+// What the user has done inside submodules. Git moves them along with their repository when `submodule.recurse` is set,
+// and throws away without a word what was edited there.
 
 #pragma once
 
@@ -9,7 +9,8 @@
 
 namespace qorv::Git {
 
-// Whether a checkout that takes submodules along would lose changes, or commits on no branch. False when it leaves them alone anyway.
+// Whether a checkout that takes submodules along would lose changes, or commits on no branch. False when
+// it leaves them alone anyway.
 bool wouldLoseWorkInSubmodules(const Location& repo);
 
 // Those that stand at commits on no branch. `submodule update` would leave these behind.

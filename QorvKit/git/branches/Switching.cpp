@@ -10,7 +10,9 @@ namespace qorv::Git {
 namespace {
 
 // The branch, or else the commit.
-QByteArray placeOfHead(const Location& repo) { return runData({"rev-parse", "--symbolic-full-name", "HEAD", "HEAD"}, repo, {.okStatuses = {0, 128}}); }
+QByteArray placeOfHead(const Location& repo) {
+    return runData({"rev-parse", "--symbolic-full-name", "HEAD", "HEAD"}, repo, {.okStatuses = {0, 128}});
+}
 
 HookFailure switchTo(const QString& target, const QStringList& arguments, const Location& repo) {
     QStringList command = {"switch", "--quiet", "--no-overwrite-ignore"};

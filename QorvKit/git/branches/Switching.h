@@ -13,7 +13,8 @@ namespace qorv::Git {
 
 HookFailure switchBranch(const QString& name, const Location& repo);                        // a local one that exists
 HookFailure switchToTrackingBranch(const QString& remoteBranch, const QString& name, const Location& repo);     // "origin/main"
-HookFailure switchToNewBranch(const QString& name, const std::optional<QString>& start, const Location& repo);  // follows no other
+// The new branch follows no other.
+HookFailure switchToNewBranch(const QString& name, const std::optional<QString>& start, const Location& repo);
 HookFailure detachHead(const QString& revision, const Location& repo);
 
 }  // namespace qorv::Git

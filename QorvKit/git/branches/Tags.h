@@ -16,8 +16,8 @@ std::optional<QString> tagNameProblem(const QString& name, const QSet<QString>& 
 
 void createTag(const QString& name, const QString& at, const Location& repo);
 void deleteTag(const QString& name, const Location& repo);
-void takeTagBack(const QString& name, const QString& at, const Location& repo);      // made at that commit; refuses when it has moved
-std::optional<QString> tagTarget(const QString& name, const Location& repo);         // keep it to restore the tag; none on failure
+void takeTagBack(const QString& name, const QString& at, const Location& repo);      // made at that commit; refuses if it moved
+std::optional<QString> tagTarget(const QString& name, const Location& repo);         // for restoring the tag; none on failure
 void restoreTag(const QString& name, const QString& at, const Location& repo);       // with its message, if it had one
 
 void pushTag(const QString& name, const QString& remote, const Location& repo);

@@ -19,18 +19,22 @@ namespace {
 void refuseUnknown(const QStringList& kind, const QStringList& files, const Location& repo) {
     QStringList unknown;
     for (const QStringList& batch : batches(files)) {
-        const QByteArray others = runData(QStringList{literalPathspecs, "ls-files", "--others", "-z"} + kind + QStringList("--") + batch, repo);
+        const QByteArray others =
+            runData(QStringList{literalPathspecs, "ls-files", "--others", "-z"} + kind + QStringList("--") + batch, repo);
         for (const QByteArrayView record : records(others)) unknown.append('\t' + pathFromBytes(record));
     }
     if (unknown.isEmpty()) return;
     // As Git puts it where it looks by itself.
-    throw WorkingTree::Failure{{.text = "error: The following untracked working tree files would be overwritten by Git:\n" + unknown.join('\n'), .isOutput = true}};
+    throw WorkingTree::Failure{
+        {.text = "error: The following untracked working tree files would be overwritten by Git:\n" + unknown.join('\n'),
+         .isOutput = true}};
 }
 
 // `writing` is a command that lists the files to be written.
 void refuseLoss(const QStringList& writing, const Location& repo) {
     const QStringList form = {writing.first(), "--name-only", "--no-renames", "-z"};
-    QStringList written = quietly([&] { return namesIn(runData(form + writing.sliced(1) + QStringList("--"), repo)); });     // Git will say what is wrong
+    // Should this fail, Git will say by itself what is wrong.
+    QStringList written = quietly([&] { return namesIn(runData(form + writing.sliced(1) + QStringList("--"), repo)); });
     written.removeDuplicates();
     if (!repo.isRemote()) written.removeIf([&](const QString& path) { return !files::info(repo.child(path).path()); });
     refuseUnknown({"--ignored", "--exclude-standard"}, written, repo);
@@ -42,11 +46,13 @@ void refuseToOverwrite(const QStringList& files, const Location& repo) { refuseU
 
 void refuseLossByMoving(const QString& to, const Location& repo) { refuseLoss({"diff", "--diff-filter=A", "HEAD", to}, repo); }
 
-void refuseLossByMerging(const QString& other, const Location& repo) { refuseLoss({"diff", "--diff-filter=A", "HEAD..." + other}, repo); }
+void refuseLossByMerging(const QString& other, const Location& repo) {
+    refuseLoss({"diff", "--diff-filter=A", "HEAD..." + other}, repo);
+}
 
 void refuseLossByReplaying(const QString& after, const QString& onto, const Location& repo) {
     refuseLossByMoving(onto, repo);
-    refuseLoss({"log", "--format=", "--diff-filter=A", after + "..HEAD"}, repo);         // one adds what a later one no longer tracks
+    refuseLoss({"log", "--format=", "--diff-filter=A", after + "..HEAD"}, repo);    // one adds what a later one no longer tracks
 }
 
 void refuseLossByPicking(const QStringList& commits, const Location& repo) {
@@ -82,9 +88,9 @@ UnknownFiles unknownFilesInPlaceOf(const std::optional<QString>& revision, const
             const bool isRepository = path.endsWith('/');
             const QString name = isRepository ? path.chopped(1) : path;
             const bool isSame = missing.contains(name);
-            const bool isOther = foldersAbove.contains(name) || std::ranges::any_of(ancestorPaths(name), [&](const QString& folder) {
-                                     return missing.contains(folder);
-                                 });
+            const bool isOther =
+                foldersAbove.contains(name) ||
+                std::ranges::any_of(ancestorPaths(name), [&](const QString& folder) { return missing.contains(folder); });
             if (isRepository && (isSame || isOther))
                 throw WorkingTree::Failure{{fill(say("The repository “%1” is in the way.", "仓库“%1”挡住了操作。"), shownPath(name))}};
             if (isSame) found.sameKind.append(name);
@@ -98,9 +104,9 @@ void refuseWhatAStashForgets(const Location& repo) {
     for (const std::optional<QString>& revision : {std::optional<QString>("HEAD"), std::optional<QString>()}) {
         const QStringList files = unknownFilesInPlaceOf(revision, repo).otherKind;
         if (files.isEmpty()) continue;
-        throw WorkingTree::Failure{{fill(say("“%1” would be lost: Git still has something of another kind in its place. Stage it first.",
-                                             "“%1”会丢失：Git 在它的位置上仍记录着另一种内容。请先暂存它。"),
-                                         shownPath(files.first()))}};
+        const QString loss = say("“%1” would be lost: Git still has something of another kind in its place. Stage it first.",
+                                 "“%1”会丢失：Git 在它的位置上仍记录着另一种内容。请先暂存它。");
+        throw WorkingTree::Failure{{fill(loss, shownPath(files.first()))}};
     }
 }
 

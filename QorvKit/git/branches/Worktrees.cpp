@@ -22,7 +22,9 @@ QList<Worktree> parseWorktrees(const QString& output) {
     return all;
 }
 
-QList<Worktree> worktrees(const Location& repo) { return parseWorktrees(pathFromBytes(runData({"worktree", "list", "--porcelain"}, repo))); }
+QList<Worktree> worktrees(const Location& repo) {
+    return parseWorktrees(pathFromBytes(runData({"worktree", "list", "--porcelain"}, repo)));
+}
 
 QSet<QString> checkedOutBranches(const Location& repo) {
     QSet<QString> branches;
@@ -31,7 +33,8 @@ QSet<QString> checkedOutBranches(const Location& repo) {
     return branches;
 }
 
-HookFailure addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo, const std::optional<QString>& tracking) {
+HookFailure addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo,
+                        const std::optional<QString>& tracking) {
     checkRevisions({branch});
     QStringList command = {"worktree", "add"};
     if (newBranch) command += {"-b", branch};

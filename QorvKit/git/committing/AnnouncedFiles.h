@@ -1,5 +1,5 @@
-// New files that were only announced to Git (`add --intent-to-add`). Beside them Git makes no stash, brings none back and picks no
-// commits, and a hard reset would delete them for good.
+// New files that were only announced to Git (`add --intent-to-add`). Beside them Git makes no stash, brings none back and picks
+// no commits, and a hard reset would delete them for good.
 
 #pragma once
 
@@ -7,8 +7,8 @@
 
 namespace qorv::Git {
 
-// As long as it lives, they are new files like any other. Then they are announced again, except those that are gone, and not in the
-// middle of a merge or rebase: it could not go on.
+// As long as it lives, they are new files like any other. Then they are announced again, except those that are gone, and not in
+// the middle of a merge or rebase: it could not go on.
 class AnnouncedAside {
    public:
     explicit AnnouncedAside(const Location& repo);

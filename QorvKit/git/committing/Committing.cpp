@@ -153,8 +153,8 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
     return result;
 }
 
-// The operation has staged its own changes already. Whatever lies on the disk in their place has not been edited: a submodule that still is at
-// its old commit, a file that the other side stopped tracking, one that is not checked out.
+// The operation has staged its own changes already. Whatever lies on the disk in their place has not been edited: a submodule
+// that still is at its old commit, a file that the other side stopped tracking, one that is not checked out.
 void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const Location& repo) {
     const auto [staged, edited] = inParallel([&] { return stagedChanges("HEAD", repo); }, [&] { return unstagedChanges(repo); });
     QStringList added;
@@ -171,7 +171,8 @@ void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partia
     writeIndexEntries(entries, repo);
 }
 
-CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, const Location& repo) {
+CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message,
+                         const Location& repo) {
     const Git::StagedAgain staged = Git::StagedAgain::ofStopped(repo);
     const Draft next = draft(message, false, head(repo));
     QList<FileChange> changes = whole;

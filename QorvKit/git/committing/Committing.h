@@ -27,13 +27,14 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
                            const Location& repo);
 
 // Concludes the merge with everything that it has staged, and with what was edited in these files.
-CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, const Location& repo);
+CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message,
+                         const Location& repo);
 
 // Stages what was edited in these files since the operation has stopped.
 void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const Location& repo);
 
-// Takes the last commit back; its changes are staged then. Answers with its message, which has what hooks have added: the next commit
-// is to keep its "Change-Id". Refuses when HEAD has moved since, or when it was pushed.
+// Takes the last commit back; its changes are staged then. Answers with its message, which has what hooks have added: the next
+// commit is to keep its "Change-Id". Refuses when HEAD has moved since, or when it was pushed.
 QString undoCommit(const CommitResult& commit, const Location& repo);
 
 }  // namespace qorv::WorkingTree

@@ -56,8 +56,8 @@ Sides compared(const QByteArray& oldBytes, const QByteArray& newBytes, const Fil
     if (isUTF16(oldBytes) || isUTF16(newBytes)) throw Failure{{refusals.isUTF16}};
     Sides sides{.oldBytes = oldBytes, .newBytes = newBytes};
     auto split = [](const QByteArray& bytes) { return EditableText::decodeLines(bytes); };
-    auto [oldText, newText, hunks] =
-        inParallel([&] { return split(oldBytes); }, [&] { return split(newBytes); }, [&] { return Git::diff(oldBytes, newBytes, false); });
+    auto [oldText, newText, hunks] = inParallel([&] { return split(oldBytes); }, [&] { return split(newBytes); },
+                                                [&] { return Git::diff(oldBytes, newBytes, false); });
     if (!hunks) throw Failure{{refusals.notCompared}};
     sides.oldText = oldText;
     sides.newText = newText;
@@ -96,15 +96,19 @@ FileVersions versionsToStage(const FileChange& change, const Location& repo) {
     if (change.stage != FileChange::Stage::staged)
         return againstDisk([&] { return isNew(change) ? QByteArray() : staged(); }, change, refusals, repo);
 
-    const auto [before, after, conversions] = inParallel(
-        [&] { return isNew(change) ? QByteArray() : readStored("HEAD", change.oldPath.value_or(change.path), refusals, repo); },
-        [&] { return change.kind == Kind::deleted ? QByteArray() : staged(); }, [&] { return Git::conversionsOf(change.path, repo); });
+    const auto committed = [&] {
+        return isNew(change) ? QByteArray() : readStored("HEAD", change.oldPath.value_or(change.path), refusals, repo);
+    };
+    const auto stagedIfAny = [&] { return change.kind == Kind::deleted ? QByteArray() : staged(); };
+    const auto [before, after, conversions] =
+        inParallel(committed, stagedIfAny, [&] { return Git::conversionsOf(change.path, repo); });
     if (conversions.filters) throw Failure{{refusals.onlyWhole}};
     return {compared(before, after, change, refusals), true};
 }
 
 QString storeVersion(const QByteArray& bytes, const QString& path, bool keepsBytes, const Location& repo) {
-    return Git::run({"hash-object", "-w", "--stdin", keepsBytes ? "--no-filters" : "--path=" + path}, repo, {.input = bytes}).trimmed();
+    const QStringList command = {"hash-object", "-w", "--stdin", keepsBytes ? "--no-filters" : "--path=" + path};
+    return Git::run(command, repo, {.input = bytes}).trimmed();
 }
 
 std::optional<QString> ordinaryMode(const QString& entry) {

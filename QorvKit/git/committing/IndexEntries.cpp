@@ -45,7 +45,8 @@ void forEachListed(QByteArrayView output, const auto& visit) {
         // "H 100644 <object> 0", a tab and the path.
         const auto halves = Git::fields(record, '\t', 2);
         const auto words = Git::fields(halves[0], ' ');
-        if (halves.size() == 2 && words.size() == 4) visit(pathFromBytes(halves[1]), Listed{words[1], words[2], words[3], words[0] == "S"});
+        if (halves.size() == 2 && words.size() == 4)
+            visit(pathFromBytes(halves[1]), Listed{words[1], words[2], words[3], words[0] == "S"});
     }
 }
 
@@ -83,7 +84,8 @@ void markAnnounced(IndexEntryMap& state, const Location& repo) {
     QStringList empty;
     for (const auto& [path, entry] : state.asKeyValueRange()) {
         const QString object = entry.value_or(QString()).section(',', 1);
-        if (object == "e69de29bb2d1d6434b8b29ae775ad8c2e48c5391" || object == "473a0f4c3be8a93681a267e3b1e9a7dcda1185436fe141f7749120a303721813")
+        if (object == "e69de29bb2d1d6434b8b29ae775ad8c2e48c5391" ||
+            object == "473a0f4c3be8a93681a267e3b1e9a7dcda1185436fe141f7749120a303721813")
             empty.append(path);
     }
     for (const QStringList& batch : Git::batches(empty)) {
@@ -102,7 +104,8 @@ void addState(std::optional<QString>& found, const Listed& listed) {
 }
 
 // Files that are not checked out are not deleted.
-const QStringList addCommand = {"update-index", "--add", "--remove", "--ignore-skip-worktree-entries"}, fromInput = {"-z", "--stdin"};
+const QStringList addCommand = {"update-index", "--add", "--remove", "--ignore-skip-worktree-entries"};
+const QStringList fromInput = {"-z", "--stdin"};
 
 QStringList without(QStringList paths, const QStringList& others) {
     const QSet<QString> left(others.begin(), others.end());
@@ -112,12 +115,14 @@ QStringList without(QStringList paths, const QStringList& others) {
 
 // Those that lay in a folder which has given way to a link. Git finds files behind it, but not those of the repository.
 QStringList goneBehindLinks(const QStringList& paths, const Location& repo, const Environment& environment) {
-    const QByteArray gone = Git::runData({"diff-files", "--name-only", "--diff-filter=D", "-z"}, repo, {.environment = environment});
+    const QByteArray gone =
+        Git::runData({"diff-files", "--name-only", "--diff-filter=D", "-z"}, repo, {.environment = environment});
     return without(paths, without(paths, Git::namesIn(gone)));
 }
 
 // Those that the index does not have and that are no files on disk: gone, or folders, whose files have paths of their own.
-QStringList foldersAndAbsent(const QStringList& paths, const IndexEntryMap& index, const Location& repo, const Environment& environment) {
+QStringList foldersAndAbsent(const QStringList& paths, const IndexEntryMap& index, const Location& repo,
+                             const Environment& environment) {
     QStringList unknown = paths;
     unknown.removeIf([&index](const QString& path) { return index.contains(path); });
     QStringList onDisk;
@@ -200,7 +205,8 @@ void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const
     Git::runData({"update-index", "-z", "--index-info"}, repo, {.environment = environment, .input = info.lines});
     // Git forgets these marks with every entry that it writes.
     if (!info.skipped.isEmpty())
-        Git::runData({"update-index", "--skip-worktree", "-z", "--stdin"}, repo, {.environment = environment, .input = joined(info.skipped)});
+        Git::runData({"update-index", "--skip-worktree", "-z", "--stdin"}, repo,
+                     {.environment = environment, .input = joined(info.skipped)});
     if (!info.announced.isEmpty())
         Git::runData({"reset", "--quiet", "--intent-to-add", "--pathspec-from-file=-", "--pathspec-file-nul"}, repo,
                      {.environment = environment, .input = joined(info.announced)});
@@ -230,10 +236,11 @@ IndexEntryMap addToIndex(const QStringList& paths, const Location& repo, const E
 std::optional<IndexSnapshot> addOnHost(const QStringList& paths, const Location& repo) {
     if (paths.isEmpty() || paths.size() > fewPaths) return {};
     const QString list = Git::hostCommand(listCommand(paths), repo);
-    const QStringList announced = QStringList{Git::literalPathspecs, "diff-files", "--name-only", "--diff-filter=A", "-z", "--"} + paths;
+    const QStringList announced =
+        QStringList{Git::literalPathspecs, "diff-files", "--name-only", "--diff-filter=A", "-z", "--"} + paths;
     // An empty record stands between the answers: no path is empty.
-    const QString script = fill("( %1 ) && printf '\\0' && ( %2 ) && printf '\\0' && ( %3 ) && ( %1 )", list, Git::hostCommand(announced, repo),
-                                Git::hostCommand(addCommand + fromInput, repo));
+    const QString script = fill("( %1 ) && printf '\\0' && ( %2 ) && printf '\\0' && ( %3 ) && ( %1 )", list,
+                                Git::hostCommand(announced, repo), Git::hostCommand(addCommand + fromInput, repo));
     const SSHReply reply = SSHSession::runGitScript(script, *repo.sshTarget(), joined(paths));
     if (reply.status != 0) return {};
 

@@ -25,7 +25,8 @@ struct IndexSnapshot {
     IndexEntryMap before, after;                   // of the same paths
 };
 
-IndexEntryMap indexEntries(const QStringList& paths, const Location& repo, const Environment& environment = {});   // every path is a key
+// Every path is a key of the answer.
+IndexEntryMap indexEntries(const QStringList& paths, const Location& repo, const Environment& environment = {});
 
 // The same for undo, with all that writing it brings back. A path in conflict has all its sides, "100644,<object>,1
 // 100644,<object>,2"; ",S" marks a file that is not checked out, and ",N" one that was only announced.
@@ -36,8 +37,8 @@ bool isSkipped(const std::optional<QString>& state);       // its file is not ch
 // All of them or, when it throws, none. A path without an entry leaves the index; its file stays.
 void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const Environment& environment = {});
 
-// The same for scripts: the input of `update-index -z --index-info`, and the paths that need their marks afterwards. The length of the
-// repository's object names counts where all entries go.
+// The same for scripts: the input of `update-index -z --index-info`, and the paths that need their marks afterwards. The length
+// of the repository's object names counts where all entries go.
 struct IndexInfo {
     QByteArray lines;
     QStringList skipped, announced;

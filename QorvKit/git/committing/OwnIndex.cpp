@@ -11,8 +11,9 @@ namespace {
 
 // Its input is one file, cut into parts by `part`. The status 90 means that the files could not be added.
 //
-// A stop ends Git and its hooks, not the script: whether there is a commit shows afterwards, and then the index has to follow. The same
-// when Git ends in trouble after it has made the commit, as in the last hook. What tells our commit from another one is its tree.
+// A stop ends Git and its hooks, not the script: whether there is a commit shows afterwards, and then the
+// index has to follow. The same when Git ends in trouble after it has made the commit, as in the last hook.
+// What tells our commit from another one is its tree.
 const char script[] = R"sh(run() {
     index=$(git rev-parse --git-path index) || exit
     case $index in /*|[A-Za-z]:*) ;; *) index=$PWD/$index ;; esac
@@ -62,7 +63,8 @@ const char script[] = R"sh(run() {
     GIT_INDEX_FILE=$index.lock &&
     { [ ! -s "$own/staged" ] || git update-index -z --index-info <"$own/staged"; } &&
     { [ ! -s "$own/skipped" ] || git update-index --skip-worktree -z --stdin <"$own/skipped"; } &&
-    { [ ! -s "$own/announced" ] || git reset --quiet --intent-to-add --pathspec-from-file="$own/announced" --pathspec-file-nul; } &&
+    { [ ! -s "$own/announced" ] || )sh"
+                      R"sh(git reset --quiet --intent-to-add --pathspec-from-file="$own/announced" --pathspec-file-nul; } &&
     mv -f "$index.lock" "$index" 2>/dev/null && locked= || echo outdated
     exit 0
 }; run)sh";
@@ -102,7 +104,8 @@ OwnIndex indexFor(const QStringList& ticked, const QMap<QString, EntryChange>& s
     return index;
 }
 
-std::optional<MadeCommit> commitFrom(const OwnIndex& index, const QByteArray& message, const QStringList& arguments, const Location& repo) {
+std::optional<MadeCommit> commitFrom(const OwnIndex& index, const QByteArray& message, const QStringList& arguments,
+                                     const Location& repo) {
     const qsizetype nameLength = lengthOfNames(index);
     const IndexInfo staged = indexInfo(index.staged, nameLength);
     Input input;

@@ -34,7 +34,8 @@ Location indexFile(const Location& repo) {
 }
 
 // A copy of the real index saves Git from reading every file again, since it knows their times.
-void startFromLastCommit(const IndexEntryMap& committed, const Scratch& scratch, const Location& repo, const Environment& environment) {
+void startFromLastCommit(const IndexEntryMap& committed, const Scratch& scratch, const Location& repo,
+                         const Environment& environment) {
     if (!scratch.copy(indexFile(repo), "index"))
         if (const auto last = head(repo)) Git::runData({"read-tree", *last}, repo, {.environment = environment});
     writeIndexEntries(committed, repo, environment);

@@ -1,5 +1,5 @@
-// An index made step by step for one commit, where one script cannot make it: some files go without lines that the user left out, or
-// folders and links have taken each other's places. The real index and the files stay as they are.
+// An index made step by step for one commit, where one script cannot make it: some files go without lines that the user left out,
+// or folders and links have taken each other's places. The real index and the files stay as they are.
 
 #pragma once
 

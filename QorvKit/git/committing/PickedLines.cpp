@@ -16,7 +16,8 @@ namespace {
 std::vector<bool> changedRows(const QList<Hunk>& hunks, int Hunk::*start, int Hunk::*count, qsizetype lines) {
     std::vector<bool> rows(lines);
     for (const Hunk& hunk : hunks)
-        for (qsizetype row = std::max(hunk.*start, 0); row < std::min<qsizetype>(hunk.*start + hunk.*count, lines); row++) rows[row] = true;
+        for (qsizetype row = std::max(hunk.*start, 0); row < std::min<qsizetype>(hunk.*start + hunk.*count, lines); row++)
+            rows[row] = true;
     return rows;
 }
 
@@ -72,7 +73,8 @@ QSet<ChangeLine> changeLines(const Sides& sides) {
     return lines;
 }
 
-CarriedLines remap(const QSet<ChangeLine>& lines, const QStringList& oldText, const QStringList& newText, const QList<Hunk>& hunks) {
+CarriedLines remap(const QSet<ChangeLine>& lines, const QStringList& oldText, const QStringList& newText,
+                   const QList<Hunk>& hunks) {
     CarriedLines carried;
     if (lines.isEmpty()) return carried;
     const std::vector<bool> oldRows = changedRows(hunks, &Hunk::leftStart, &Hunk::leftCount, oldText.size());
@@ -112,7 +114,8 @@ CarriedLines remap(const QSet<ChangeLine>& lines, const QStringList& oldText, co
 }
 
 QList<Hunk> partsOf(const Hunk& hunk, const Sides& sides) {
-    const QStringList before = sides.oldText.mid(hunk.leftStart, hunk.leftCount), after = sides.newText.mid(hunk.rightStart, hunk.rightCount);
+    const QStringList before = sides.oldText.mid(hunk.leftStart, hunk.leftCount);
+    const QStringList after = sides.newText.mid(hunk.rightStart, hunk.rightCount);
     const TextVersions versions(before, after);
     if (before.isEmpty() || after.isEmpty() || !versions.changes()) return {hunk};
     QList<Hunk> parts;

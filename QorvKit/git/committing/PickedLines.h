@@ -29,10 +29,11 @@ struct CarriedLines {
     QSet<ChangeLine> lines;
     int lost = 0;
 };
-CarriedLines remap(const QSet<ChangeLine>& lines, const QStringList& oldText, const QStringList& newText, const QList<Hunk>& hunks);
+CarriedLines remap(const QSet<ChangeLine>& lines, const QStringList& oldText, const QStringList& newText,
+                   const QList<Hunk>& hunks);
 
-// A hunk in parts, of which each has its lines side by side. Where a whole file was written anew, say with tabs, those stand for each other
-// that say the same, whatever is new between them.
+// A hunk in parts, of which each has its lines side by side. Where a whole file was written anew, say with tabs, those stand for
+// each other that say the same, whatever is new between them.
 QList<Hunk> partsOf(const Hunk&, const Sides&);
 
 // The new version with the changes of some lines taken back. None when a line or a hunk does not fit, and for UTF-16.

@@ -33,7 +33,8 @@ QList<SeenLine> linesOf(const Sides& sides, quint64 key) {
     for (const Hunk& hunk : sides.hunks) {
         for (const Side side : {Side::left, Side::right}) {
             const QStringList& text = side == Side::left ? sides.oldText : sides.newText;
-            for (int line = std::max(hunk.lines(side).from, 0); line < std::min<int>(hunk.lines(side).to, int(text.size())); line++) {
+            const int end = std::min<int>(hunk.lines(side).to, int(text.size()));
+            for (int line = std::max(hunk.lines(side).from, 0); line < end; line++) {
                 SeenLine each = SeenLine::of(text[line], key);
                 each.line = line;
                 each.from = hunk.leftStart;
@@ -46,12 +47,13 @@ QList<SeenLine> linesOf(const Sides& sides, quint64 key) {
     return lines;
 }
 
-// The removed lines of a change, or the added ones, before and now. First come those that stand once on both sides, with their neighbours; then
-// others with words, and last brackets, of which any would do: taken first, they tear functions apart.
+// The removed lines of a change, or the added ones, before and now. First come those that stand once on both sides, with their
+// neighbours; then others with words, and last brackets, of which any would do: taken first, they tear functions apart.
 class Pairs {
    public:
     Pairs(std::vector<SeenLine> linesBefore, std::vector<SeenLine> linesNow, bool hasSameOldText)
-        : before(std::move(linesBefore)), now(std::move(linesNow)), hasSameOldText(hasSameOldText), found(now.size(), none), isTaken(before.size()) {
+        : before(std::move(linesBefore)), now(std::move(linesNow)), hasSameOldText(hasSameOldText), found(now.size(), none),
+          isTaken(before.size()) {
         if (hasSameOldText) pairByNumber();
         for (const Hash hash : {&SeenLine::text, &SeenLine::words}) {
             pairSingle(hash);
@@ -141,7 +143,8 @@ class Pairs {
         for (size_t i = 0; i < now.size(); i++)
             if (isFound(i) && goesOn(now, i) && goesOn(before, size_t(found[i]))) tryPair(i + 1, size_t(found[i]) + 1);
         for (size_t i = now.size(); i-- > 1;)
-            if (isFound(i) && found[i] > 0 && goesOn(now, i - 1) && goesOn(before, size_t(found[i]) - 1)) tryPair(i - 1, size_t(found[i]) - 1);
+            if (isFound(i) && found[i] > 0 && goesOn(now, i - 1) && goesOn(before, size_t(found[i]) - 1))
+                tryPair(i - 1, size_t(found[i]) - 1);
     }
 
     // In their order, between those that are known.
@@ -159,10 +162,12 @@ class Pairs {
         for (size_t start = 0, end = 0; start < now.size(); start = end + 1) {
             Lines old, here;
             for (end = start; end < now.size() && !isFound(end); end++) here.add(now, end, hash);
-            const size_t from = start > 0 ? size_t(found[start - 1]) + 1 : 0, to = end < now.size() ? size_t(found[end]) : before.size();
+            const size_t from = start > 0 ? size_t(found[start - 1]) + 1 : 0;
+            const size_t to = end < now.size() ? size_t(found[end]) : before.size();
             for (size_t i = from; i < to; i++)
                 if (!isTaken[i]) old.add(before, i, hash);
-            const auto common = here.places.empty() || old.places.empty() ? std::nullopt : commonElements(old.hashes, here.hashes, mostEdits);
+            const auto common = here.places.empty() || old.places.empty() ? std::nullopt
+                                                                          : commonElements(old.hashes, here.hashes, mostEdits);
             if (!common) continue;
             for (size_t l = 0, r = 0; r < here.places.size(); r++) {
                 if (!common->right[r]) continue;
@@ -176,10 +181,12 @@ class Pairs {
     void partChancePairs() {
         for (size_t start = 0, end = 0; start < now.size(); start = end) {
             bool isTelling = now[start].isTelling || (hasSameOldText && now[start].isRemoved);
-            for (end = start + 1; isFound(start) && end < now.size() && found[end] == found[end - 1] + 1 && isOfSameHunk(now[end], now[start]); end++)
-                isTelling |= now[end].isTelling;
+            const auto isNext = [&](size_t i) { return found[i] == found[i - 1] + 1 && isOfSameHunk(now[i], now[start]); };
+            for (end = start + 1; isFound(start) && end < now.size() && isNext(end); end++) isTelling |= now[end].isTelling;
             if (!isFound(start) || isTelling) continue;
-            const auto isNew = [&](size_t line) { return line < now.size() && !isFound(line) && isOfSameHunk(now[line], now[start]); };
+            const auto isNew = [&](size_t line) {
+                return line < now.size() && !isFound(line) && isOfSameHunk(now[line], now[start]);
+            };
             if (!isNew(end) && (start == 0 || !isNew(start - 1))) continue;
             for (size_t i = start; i < end; i++) isTaken[size_t(std::exchange(found[i], none))] = false;
         }
@@ -232,7 +239,8 @@ struct Verdict {
     bool isOut = false, isCertain = false;         // certain: the line was there before
 };
 
-// Lines that have taken the place of others go as those did. New ones stay out among left-out lines, and where they go on directly below them.
+// Lines that have taken the place of others go as those did. New ones stay out among left-out lines, and
+// where they go on directly below them.
 struct Hints {
     QSet<quint64> gone;                            // words of lines that were left out before
     QSet<quint64> moved;                           // lines that are both removed and added now: they were in no change before
@@ -240,11 +248,13 @@ struct Hints {
     bool isAway = false;
 };
 
-// Where new functions end like the one above, Git may count the end of that one as new, and that of the last as old. Each end then goes with the
-// function below it, or one would be left without.
+// Where new functions end like the one above, Git may count the end of that one as new, and that of the last as old. Each end
+// then goes with the function below it, or one would be left without.
 void passEndsOn(const Pairs& lines, const std::vector<bool>& isRewritten, std::vector<Verdict>& verdicts) {
     for (size_t start = 0, past = 0; start < verdicts.size(); start = std::max(past, start + 1)) {
-        const auto isNew = [&](size_t i) { return i < verdicts.size() && isOfSameHunk(lines.now[i], lines.now[start]) && !isRewritten[i]; };
+        const auto isNew = [&](size_t i) {
+            return i < verdicts.size() && isOfSameHunk(lines.now[i], lines.now[start]) && !isRewritten[i];
+        };
         size_t telling = start;
         for (past = start; isNew(past); past++)
             if (telling == past && !lines.now[past].isTelling) telling++;
@@ -252,17 +262,23 @@ void passEndsOn(const Pairs& lines, const std::vector<bool>& isRewritten, std::v
         const bool isBehindOld = start > 0 && isRewritten[start - 1] && isOfSameHunk(lines.now[start - 1], lines.now[start]);
         if (size == 0 || telling == past || (lines.isFound(start) && !isBehindOld)) continue;
         const std::span all(lines.now);
-        const auto isEnd = [&](size_t at) { return std::ranges::equal(all.subspan(start, size), all.subspan(at, size), {}, &SeenLine::text, &SeenLine::text); };
+        const auto isEnd = [&](size_t at) {
+            return std::ranges::equal(all.subspan(start, size), all.subspan(at, size), {}, &SeenLine::text, &SeenLine::text);
+        };
         if (isEnd(past - size)) continue;          // the last one has its own
         for (size_t at = start; at + size < past; at++)
-            if (verdicts[at + size].isCertain && isEnd(at)) std::fill_n(verdicts.begin() + std::ptrdiff_t(at), size, verdicts[at + size]);
+            if (verdicts[at + size].isCertain && isEnd(at))
+                std::fill_n(verdicts.begin() + std::ptrdiff_t(at), size, verdicts[at + size]);
     }
 }
 
 std::vector<Verdict> judge(const Pairs& lines, const std::vector<bool>& isRewritten, const Hints& hints) {
     std::vector<Verdict> verdicts(lines.now.size());
-    const auto isMoved = [&](size_t i) { return !lines.isFound(i) && (isRewritten[i] || hints.moved.contains(lines.now[i].text)); };
-    for (size_t i = 0; i < verdicts.size(); i++) verdicts[i] = {lines.isFound(i) && lines.wasOut(i), lines.isFound(i) || isMoved(i)};
+    const auto isMoved = [&](size_t i) {
+        return !lines.isFound(i) && (isRewritten[i] || hints.moved.contains(lines.now[i].text));
+    };
+    for (size_t i = 0; i < verdicts.size(); i++)
+        verdicts[i] = {lines.isFound(i) && lines.wasOut(i), lines.isFound(i) || isMoved(i)};
     passEndsOn(lines, isRewritten, verdicts);
     for (size_t start = 0, end = 0; start < verdicts.size(); start = std::max(end, start + 1)) {
         const auto isBeside = [&](size_t i) { return i < verdicts.size() && isOfSameHunk(lines.now[i], lines.now[start]); };
@@ -270,19 +286,24 @@ std::vector<Verdict> judge(const Pairs& lines, const std::vector<bool>& isRewrit
         const std::span run(lines.now.begin() + int(start), end - start);
         const auto replaced = hints.isAway || run.empty() ? std::vector<SeenLine>() : lines.replacedBy(start, end);
         const bool isBack = std::ranges::any_of(run, [&](const SeenLine& line) { return hints.gone.contains(line.words); });
-        const bool hasAbove = start > 0 && isBeside(start - 1) && !isRewritten[start - 1], isAboveOut = hasAbove && verdicts[start - 1].isOut;
+        const bool hasAbove = start > 0 && isBeside(start - 1) && !isRewritten[start - 1];
+        const bool isAboveOut = hasAbove && verdicts[start - 1].isOut;
         const bool isBelowOut = isBeside(end) && verdicts[end].isOut;
-        const auto goesOn = [&] { return lines.now[start - 1].text != hints.emptyLine && lines.now[start].text != hints.emptyLine; };
+        const auto goesOn = [&] {
+            return lines.now[start - 1].text != hints.emptyLine && lines.now[start].text != hints.emptyLine;
+        };
         // Where a function ends like the one above, Git may count the end of that one.
         const bool isOtherEnd = !hasAbove && isBelowOut && std::ranges::none_of(run, &SeenLine::isTelling);
         const bool isAmongOut = isOtherEnd || (isAboveOut && (isBelowOut || (!isBeside(end) && goesOn())));
         const bool isOut = isBack || (replaced.empty() ? isAmongOut : std::ranges::any_of(replaced, &SeenLine::isOut));
-        for (size_t i = 0; i < run.size(); i++) verdicts[start + i].isOut = !isBack && replaced.size() == run.size() ? replaced[i].isOut : isOut;
+        for (size_t i = 0; i < run.size(); i++)
+            verdicts[start + i].isOut = !isBack && replaced.size() == run.size() ? replaced[i].isOut : isOut;
     }
     return verdicts;
 }
 
-// Whether somebody has picked the new half of a changed line without the old one. Git may also have put a new function in the place of an old line.
+// Whether somebody has picked the new half of a changed line without the old one. Git may also have put
+// a new function in the place of an old line.
 bool hasHalvesApart(const std::vector<SeenLine>& removed, const std::vector<SeenLine>& added) {
     for (size_t left = 0, right = 0; left < removed.size() && right < added.size();) {
         const SeenLine &old = removed[left], &now = added[right];
@@ -299,7 +320,8 @@ void joinRows(std::span<Verdict> removed, std::span<Verdict> added, bool mayChan
     const size_t both = std::min(removed.size(), added.size());
     for (size_t row = 0; row < both; row++) {
         Verdict &old = removed[row], &now = added[row];
-        if ((!old.isCertain || !now.isCertain) && (mayChangeOld || !old.isCertain)) old.isOut = now.isOut = old.isOut || now.isOut;
+        if ((!old.isCertain || !now.isCertain) && (mayChangeOld || !old.isCertain))
+            old.isOut = now.isOut = old.isOut || now.isOut;
     }
     const std::span<Verdict> longer = removed.size() > added.size() ? removed : added;
     for (size_t row = both; both > 0 && row < longer.size(); row++)
@@ -330,7 +352,9 @@ SeenLine SeenLine::of(QStringView text, quint64 key) {
     QVarLengthArray<QChar, 256> letters;
     for (const QChar c : text)
         if (c.isLetterOrNumber() || c.isSurrogate()) letters.append(c);
-    return {.text = hashOf(text, key), .words = letters.isEmpty() ? 0 : hashOf(letters, key), .isTelling = letters.size() >= manyLetters};
+    return {.text = hashOf(text, key),
+            .words = letters.isEmpty() ? 0 : hashOf(letters, key),
+            .isTelling = letters.size() >= manyLetters};
 }
 
 SeenChange SeenChange::of(const Sides& sides, const QSet<ChangeLine>& leftOut) {
@@ -355,18 +379,23 @@ SeenChange SeenChange::in(const Sides& later) const {
     SeenChange now = *this;
     now.lines = linesOf(later, key);
     now.oldSize = int(later.oldText.size());
-    const auto stillHolds = [&](const SeenLine& line) { return !line.isRemoved || hashOf(later.oldText.value(line.line), key) == line.text; };
+    const auto stillHolds = [&](const SeenLine& line) {
+        return !line.isRemoved || hashOf(later.oldText.value(line.line), key) == line.text;
+    };
     const bool hasSameOldText = now.oldSize == oldSize && std::ranges::all_of(lines, stillHolds);
     QSet<quint64> back(gone.begin(), gone.end());
     for (const SeenLine& line : lines)             // a second copy of a secret is one as well
         if (line.isOut && line.isTelling) back.insert(line.words);
 
-    const Pairs removed(sideOf(lines, true), sideOf(now.lines, true), hasSameOldText), added(sideOf(lines, false), sideOf(now.lines, false), hasSameOldText);
-    const Hints hints{.gone = back, .moved = removed.fresh() & added.fresh(), .emptyLine = hashOf({}, key), .isAway = awaySince != 0};
+    const Pairs removed(sideOf(lines, true), sideOf(now.lines, true), hasSameOldText);
+    const Pairs added(sideOf(lines, false), sideOf(now.lines, false), hasSameOldText);
+    const Hints hints{
+        .gone = back, .moved = removed.fresh() & added.fresh(), .emptyLine = hashOf({}, key), .isAway = awaySince != 0};
     const Rewritten rewritten(later, removed, added);
     std::vector<Verdict> ofRemoved = judge(removed, rewritten.removed, hints), ofAdded = judge(added, rewritten.added, hints);
     joinHalves(later, !hasHalvesApart(removed.before, added.before), ofRemoved, ofAdded);
-    for (auto old = ofRemoved.begin(), fresh = ofAdded.begin(); SeenLine& line : now.lines) line.isOut = (line.isRemoved ? old++ : fresh++)->isOut;
+    for (auto old = ofRemoved.begin(), fresh = ofAdded.begin(); SeenLine& line : now.lines)
+        line.isOut = (line.isRemoved ? old++ : fresh++)->isOut;
 
     if (std::ranges::none_of(now.lines, &SeenLine::isOut)) {
         now = *this;
@@ -386,7 +415,8 @@ SeenChange SeenChange::in(const Sides& later) const {
 QSet<ChangeLine> SeenChange::leftOut(const Sides& sides) const {
     QSet<ChangeLine> found;
     for (const SeenLine& line : lines)
-        if (line.isOut && awaySince == 0) found.insert({line.isRemoved, line.line, (line.isRemoved ? sides.oldText : sides.newText).value(line.line)});
+        if (line.isOut && awaySince == 0)
+            found.insert({line.isRemoved, line.line, (line.isRemoved ? sides.oldText : sides.newText).value(line.line)});
     return found;
 }
 
@@ -395,7 +425,9 @@ bool SeenChange::hasNothingOf(const SeenChange& whole) const {
     if (!isKnown(*this) || !isKnown(whole)) return false;
     QSet<quint64> texts[2];
     for (const SeenLine& line : whole.lines) texts[line.isRemoved].insert(line.words ? line.words : line.text);
-    return std::ranges::none_of(lines, [&](const SeenLine& line) { return texts[line.isRemoved].contains(line.words ? line.words : line.text); });
+    return std::ranges::none_of(lines, [&](const SeenLine& line) {
+        return texts[line.isRemoved].contains(line.words ? line.words : line.text);
+    });
 }
 
 }  // namespace qorv

@@ -1,5 +1,5 @@
-// The change of a file as it was last seen, and which of its lines stay out of the next commit. They are found again in whatever has become
-// of the file since: edited, formatted, pulled into, put aside and brought back.
+// The change of a file as it was last seen, and which of its lines stay out of the next commit. They are found again in whatever
+// has become of the file since: edited, formatted, pulled into, put aside and brought back.
 // `of` takes down what was picked in one version, `in` finds it in a later one.
 //
 // It holds no texts, since a line that was left out may be a secret: this is stored, while the file may not have it any more.
@@ -38,7 +38,7 @@ struct SeenChange {
     quint64 key = 0;                               // of the hashes
     QString committedPath = {}, head = {};         // the commit that it changes, and the file's name there
     quint64 version = 0;                           // of the file on disk; 0: it has to be looked at
-    qint64 awaySince = 0;                          // in seconds since 1970: the file has none of these lines now, but may get them back
+    qint64 awaySince = 0;                          // in seconds since 1970: the file has lost these lines, but may get them back
 
     static SeenChange of(const WorkingTree::Sides&, const QSet<ChangeLine>& leftOut);
     // Of a file that is left out whole. Its lines begin with "+" or "-".

@@ -14,8 +14,8 @@ namespace qorv::WorkingTree {
 // Each path once, with the old ones of renames.
 QStringList touchedPaths(const QList<FileChange>& changes);
 
-// A new file that was only announced to Git (`add --intent-to-add`). The index has an empty version of it, which nobody has staged
-// and which must never take the place of the file.
+// A new file that was only announced to Git (`add --intent-to-add`). The index has an empty version of it, which nobody has
+// staged and which must never take the place of the file.
 bool isAnnounced(const FileChange& change);
 
 IndexSnapshot stage(const QList<FileChange>& changes, const Location& repo);

@@ -7,7 +7,9 @@
 
 namespace qorv::Git {
 
-Conversions conversionsOf(const QString& path, const Location& repo) { return conversionsIn(runData(questionForConversions(path), repo)); }
+Conversions conversionsOf(const QString& path, const Location& repo) {
+    return conversionsIn(runData(questionForConversions(path), repo));
+}
 
 QStringList questionForConversions(const QString& path) {
     return {"check-attr", "-z", "working-tree-encoding", "filter", "ident", "--", path};
@@ -49,7 +51,8 @@ static QByteArray withEndingOnDisk(QByteArrayView stored, int line, const Hunk& 
 
 QByteArray asOnDisk(const QByteArray& kept, const QByteArray& onDisk, const QString& path, const Location& repo) {
     const QByteArray stored = withIDOnDisk(kept, onDisk, path, repo);
-    if (!onDisk.contains('\r') || !onDisk.contains("\r\n") || stored.contains("\r\n") || !convertsLineEndings(path, repo)) return stored;
+    if (!onDisk.contains('\r') || !onDisk.contains("\r\n") || stored.contains("\r\n") || !convertsLineEndings(path, repo))
+        return stored;
     if (onDisk.count("\r\n") == onDisk.count('\n')) return QByteArray(stored).replace("\n", "\r\n");
 
     // A file with both endings, as after pasting a few lines: those that are the same but for the ending come from the disk.
@@ -63,7 +66,8 @@ QByteArray asOnDisk(const QByteArray& kept, const QByteArray& onDisk, const QStr
     };
     for (const Hunk& hunk : *hunks) {
         copyUntil(hunk.rightStart);
-        for (int line = hunk.leftStart; line < hunk.leftEnd(); line++) text += withEndingOnDisk(storedLines[line], line, hunk, lines);
+        for (int line = hunk.leftStart; line < hunk.leftEnd(); line++)
+            text += withEndingOnDisk(storedLines[line], line, hunk, lines);
         at = hunk.rightEnd();
     }
     copyUntil(lines.size());

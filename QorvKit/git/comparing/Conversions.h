@@ -12,7 +12,7 @@ namespace qorv::Git {
 // What it does with a file before it stores it, besides line endings.
 struct Conversions {
     bool recodes = false;                          // its text, from another encoding
-    bool filters = false;                          // through a program: Git may keep ciphertext, or only a pointer to the contents
+    bool filters = false;                          // by a program: Git may keep ciphertext, or only a pointer to the contents
     bool expands = false;                          // "$Id$"
     bool operator==(const Conversions&) const = default;
 };

@@ -15,7 +15,8 @@ QStringList diffOptions(const QString& algorithm, bool ignoreWhitespace) {
 // the time.
 Environment diffEnvironment(const QString& algorithm, Environment environment) {
     if (algorithm != diffAlgorithm(0))
-        environment["GLIBC_TUNABLES"] = "glibc.malloc.hugetlb=1:glibc.malloc.mmap_threshold=100000000:glibc.malloc.top_pad=2097152";
+        environment["GLIBC_TUNABLES"] =
+            "glibc.malloc.hugetlb=1:glibc.malloc.mmap_threshold=100000000:glibc.malloc.top_pad=2097152";
     return environment;
 }
 

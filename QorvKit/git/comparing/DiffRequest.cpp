@@ -57,7 +57,8 @@ Document failed(const QString& title, const DiffRequest& request, const QString&
 
 // "160000 422c2b7a… 0\tlib": the commit that a submodule is to stand at. None: there is no submodule.
 std::optional<QString> submoduleAt(const DiffRequest& request) {
-    const QString entry = quietly([&] { return Git::run({Git::literalPathspecs, "ls-files", "--stage", "--", request.path}, request.root); });
+    const QString entry =
+        quietly([&] { return Git::run({Git::literalPathspecs, "ls-files", "--stage", "--", request.path}, request.root); });
     return entry.startsWith("160000 ") ? std::optional(entry.section(' ', 1, 1).first(7)) : std::nullopt;
 }
 
@@ -67,7 +68,7 @@ Document loadFile(const DiffRequest& request, const EditLimits& limits) {
     if (side.state == SideBytes::State::failed) return failed(say("The file could not be read", "无法读取文件"), request, side.problem);
     if (!side.exists()) {
         if (const auto commit = submoduleAt(request)) return message(say("Submodule", "子模块"), *commit);
-        const SideBytes link = readWorkingFile(file, LinkContents::Path, limitFor(request.path));        // to a folder, or to nothing
+        const SideBytes link = readWorkingFile(file, LinkContents::Path, limitFor(request.path));   // to a folder, or to nothing
         if (link.exists()) return message(say("Symbolic link", "符号链接"), shownPath(pathFromBytes(link.bytes)));
         return message(say("File not found", "文件不存在"), request.path);
     }
@@ -188,8 +189,8 @@ std::optional<QByteArray> withoutStripped(const QByteArray& onDisk, const DiffRe
     return again == onDisk ? std::nullopt : std::optional(again);
 }
 
-std::optional<QList<Hunk>> hunksBetween(const std::optional<QByteArray>& left, const std::optional<QByteArray>& right, bool ignoreWhitespace,
-                                        Git::EarlyDiff* early) {
+std::optional<QList<Hunk>> hunksBetween(const std::optional<QByteArray>& left, const std::optional<QByteArray>& right,
+                                        bool ignoreWhitespace, Git::EarlyDiff* early) {
     if (early && left && right && *left != *right) {
         if (auto hunks = early->between(*left, *right)) return hunks;
     }
@@ -217,8 +218,8 @@ QString sameBytesNote(const DiffRequest& request) {
     return same;
 }
 
-Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const SideBytes& rightSide, DiffDocument::Form form,
-                      Git::EarlyDiff* early, const EditLimits& limits) {
+Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left, const SideBytes& rightSide,
+                      DiffDocument::Form form, Git::EarlyDiff* early, const EditLimits& limits) {
     const std::optional<QByteArray> right = rightSide.ifRead();
     const LanguageSpec& language = LanguageSpec::forPath(request.path);
     const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source) && right;
@@ -226,13 +227,15 @@ Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left
     if (isWorkingFile && left) left = asInWorkingTree(*left, *right, request);
 
     auto buildRight = [&]() -> std::pair<std::shared_ptr<TextBuffer>, std::optional<EditInfo>> {
-        if (form == DiffDocument::Form::stripped)
-            return {readOnlySide(right, language), EditInfo{.readOnlyReason = say("Shown without what a filter strips · read-only", "不含过滤器去掉的内容 · 只读")}};
+        if (form == DiffDocument::Form::stripped) {
+            const QString reason = say("Shown without what a filter strips · read-only", "不含过滤器去掉的内容 · 只读");
+            return {readOnlySide(right, language), EditInfo{.readOnlyReason = reason}};
+        }
         if (isWorkingFile) return editableSide(rightSide, language, request.root.child(request.path), left, limits);
         return {readOnlySide(right, language), std::nullopt};
     };
     auto [leftText, built, found] = inParallel([&] { return readOnlySide(left, language); }, buildRight,
-                                                   [&] { return hunksBetween(left, right, request.ignoreWhitespace, early); });
+                                               [&] { return hunksBetween(left, right, request.ignoreWhitespace, early); });
     auto& [rightText, editing] = built;
     if (!found) return failed(request);
 
@@ -253,7 +256,8 @@ Document compareTexts(const DiffRequest& request, std::optional<QByteArray> left
 std::optional<QString> submoduleChange(const DiffRequest& request) {
     QString output;
     try {
-        const QStringList diff{Git::literalPathspecs, "diff", "--no-color", "--no-ext-diff", "--submodule=short", "--ignore-submodules=none"};
+        const QStringList diff{Git::literalPathspecs, "diff", "--no-color", "--no-ext-diff",
+                               "--submodule=short", "--ignore-submodules=none"};
         output = Git::run(diff + revisionsOf(request.source) + QStringList{"--", request.path}, request.root);
     } catch (const Error&) {
         return {};
@@ -270,7 +274,8 @@ std::optional<QString> submoduleChange(const DiffRequest& request) {
     if (commits.isEmpty()) return {};
     commits.removeDuplicates();
     if (commits.size() == 2 && request.comparesLocalChange() && Git::isSubmoduleBehind(request.path, recorded, request.root))
-        return commits.join(" → ") + say(" · not at the recorded commit yet: “git submodule update” takes it there", " · 还没有切换到所记录的提交：运行“git submodule update”即可");
+        return commits.join(" → ") + say(" · not at the recorded commit yet: “git submodule update” takes it there",
+                                         " · 还没有切换到所记录的提交：运行“git submodule update”即可");
     return commits.join(" → ") + (isDirty ? say(" · with uncommitted changes", " · 其中有未提交的修改") : QString());
 }
 
@@ -284,7 +289,8 @@ struct Sides {
 std::unique_ptr<Git::EarlyDiff> beginToCompare(const DiffRequest& request, const Comparison& comparison, qint64 size) {
     const Version &left = comparison.left, &right = comparison.right;
     if (request.root.isRemote() || !comparison.hasBoth() || isPicture(request.path) || isKnownBinary(request.path)) return {};
-    const QStringList versions = right.revision.isEmpty() ? QStringList{left.name(), "--", right.path} : QStringList{left.name(), right.name(), "--"};
+    const QStringList versions = right.revision.isEmpty() ? QStringList{left.name(), "--", right.path}
+                                                          : QStringList{left.name(), right.name(), "--"};
     return std::make_unique<Git::EarlyDiff>(versions, size, request.ignoreWhitespace, request.root);
 }
 
@@ -308,7 +314,8 @@ Sides readWithWorkingFile(const DiffRequest& request, const Comparison& comparis
             inParallel([&] { return comparison.right.read(request.root); },
                        [&] { return quietly([&] { return Git::conversionsOf(request.path, request.root); }); });
         const SideBytes& file = sides.right;
-        const bool isKeptAsItIs = sides.conversions == Git::Conversions() && file.state == SideBytes::State::read && !file.bytes.contains('\r');
+        const bool isKeptAsItIs = sides.conversions == Git::Conversions() && file.state == SideBytes::State::read &&
+                                  !file.bytes.contains('\r');
         return isKeptAsItIs ? beginToCompare(request, comparison, file.size) : nullptr;
     };
     std::tie(sides.left, sides.early) = inParallel([&] { return comparison.left.read(request.root); }, readFile);
@@ -321,7 +328,9 @@ std::optional<QString> submoduleConflict(const DiffRequest& request) {
     const auto described = [&](const QString& title, const std::optional<QString>& side) -> QString {
         if (!side || !side->startsWith("160000,")) return {};
         const QString hash = side->section(',', 1);
-        const QString subject = quietly([&] { return Git::run({"log", "-1", "--format=%s", hash, "--"}, request.root.child(request.path)).trimmed(); });
+        const QString subject = quietly([&] {
+            return Git::run({"log", "-1", "--format=%s", hash, "--"}, request.root.child(request.path)).trimmed();
+        });
         return title + ": " + hash.first(7) + ' ' + subject + '\n';
     };
     const QString text = described("HEAD", sides.ours) + described(say("Incoming", "传入的版本"), sides.theirs);
@@ -334,7 +343,8 @@ Document nothingOnEitherSide(const DiffRequest& request) {
     if (const auto change = submoduleChange(request)) return message(say("Submodule", "子模块"), *change);
     if (request.path.endsWith('/')) {              // so Git lists it
         return message(say("A repository of its own", "一个独立的仓库"),
-                       say("A commit here holds only the hash of its latest commit, none of its files.", "在这里提交只会记录它最新提交的哈希，不包含它的文件。"));
+                       say("A commit here holds only the hash of its latest commit, none of its files.",
+                           "在这里提交只会记录它最新提交的哈希，不包含它的文件。"));
     }
     return message(say("Nothing to show", "没有可显示的内容"), say("The file does not exist on either side.", "文件在两侧都不存在。"));
 }
@@ -342,11 +352,13 @@ Document nothingOnEitherSide(const DiffRequest& request) {
 Document compare(const DiffRequest& request, const Comparison& comparison, const EditLimits& limits) {
     using State = SideBytes::State;
     const bool isWorkingFile = std::holds_alternative<DiffRequest::Worktree>(request.source);
-    auto [left, right, conversions, early] = isWorkingFile ? readWithWorkingFile(request, comparison) : readKept(request, comparison);
+    auto [left, right, conversions, early] = isWorkingFile ? readWithWorkingFile(request, comparison)
+                                                           : readKept(request, comparison);
     // A file that is not checked out is not deleted.
     if (isWorkingFile && right.state == State::absent && request.kind != Kind::deleted && request.kind != Kind::untracked) {
         const auto state = quietly([&] { return WorkingTree::indexState({request.path}, request.root); });
-        if (WorkingTree::isSkipped(state.value(request.path))) right = readBlob(":0", request.path, request.root, limitFor(request.path));
+        if (WorkingTree::isSkipped(state.value(request.path)))
+            right = readBlob(":0", request.path, request.root, limitFor(request.path));
     }
     // Where a pointer lies on the disk as well, it is what is edited.
     const bool isLarge = isWorkingFile ? isPointer(left) && !isPointer(right) : isPointer(left) || isPointer(right);
@@ -379,7 +391,8 @@ Document compare(const DiffRequest& request, const Comparison& comparison, const
     }
 
     bool tooLarge = left.state == State::tooLarge || right.state == State::tooLarge;
-    if (isPicture(request.path) && !tooLarge) return std::make_shared<DiffDocument>(DiffDocument::Image{left.ifRead(), right.ifRead()});
+    if (isPicture(request.path) && !tooLarge)
+        return std::make_shared<DiffDocument>(DiffDocument::Image{left.ifRead(), right.ifRead()});
     if (left.isBinary() || right.isBinary() || isKnownBinary(request.path))
         return message(say("Binary file changed", "二进制文件有变化"), sizes(left, right));
     if (tooLarge) return message(say("File too large to diff", "文件过大，无法比较"), byteCountText(std::max(left.size, right.size)));
@@ -395,7 +408,9 @@ bool DiffRequest::comparesLocalChange() const {
     return worktree && (worktree->base == "HEAD" || worktree->base == ":0" || isEmptyTree(worktree->base));
 }
 
-bool DiffRequest::showsConflict() const { return kind == FileChange::Kind::conflicted && std::holds_alternative<Worktree>(source); }
+bool DiffRequest::showsConflict() const {
+    return kind == FileChange::Kind::conflicted && std::holds_alternative<Worktree>(source);
+}
 
 static std::optional<Comparison> describe(const DiffRequest& request) {
     return std::visit(

@@ -11,11 +11,13 @@ namespace qorv::Git {
 EarlyDiff::EarlyDiff(const QStringList& versions, qint64 size, bool ignoreWhitespace, const Location& repo)
     : found([=] { return find(versions, size, ignoreWhitespace, repo); }) {}
 
-std::optional<EarlyDiff::Found> EarlyDiff::find(const QStringList& versions, qint64 size, bool ignoreWhitespace, const Location& repo) {
+std::optional<EarlyDiff::Found> EarlyDiff::find(const QStringList& versions, qint64 size, bool ignoreWhitespace,
+                                                const Location& repo) {
     const auto ask = [&](const QString& algorithm, const QStringList& command) {
         // What still lies on a server is fetched only once: by whoever reads the texts.
         const Environment environment = diffEnvironment(algorithm, {{"GIT_NO_LAZY_FETCH", "1"}});
-        return runData(QStringList{literalPathspecs} + command + diffOptions(algorithm, ignoreWhitespace) + versions, repo, {.environment = environment});
+        return runData(QStringList{literalPathspecs} + command + diffOptions(algorithm, ignoreWhitespace) + versions, repo,
+                       {.environment = environment});
     };
     const QString shortWay = diffAlgorithm(0), longWay = diffAlgorithm(mostForHistogram + 1);
     try {

@@ -1,5 +1,5 @@
-// The lines that differ between two versions that Git reads itself, so that it can begin while they are still being fetched and made
-// ready to be shown.
+// The lines that differ between two versions that Git reads itself, so that it can begin while they are
+// still being fetched and made ready to be shown.
 
 #pragma once
 

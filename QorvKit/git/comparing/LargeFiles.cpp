@@ -19,7 +19,8 @@ QString fieldOf(const QByteArray& pointer, const char* name) {
 }
 
 std::optional<Location> storeOf(const Location& repo) {
-    const auto answers = Git::runTogether({{"config", "--path", "--get", "lfs.storage"}, {"rev-parse", "--git-common-dir"}}, repo);
+    const auto answers =
+        Git::runTogether({{"config", "--path", "--get", "lfs.storage"}, {"rev-parse", "--git-common-dir"}}, repo);
     const auto pathIn = [](const process::Output& answer) { return dropLineEnd(pathFromBytes(answer.out)); };
     const QString common = pathIn(answers[1]);
     if (common.isEmpty()) return {};
@@ -34,7 +35,8 @@ std::optional<Location> storeOf(const Location& repo) {
 }  // namespace
 
 bool isPointer(const SideBytes& kept) {
-    return kept.state == SideBytes::State::read && kept.bytes.size() < longestPointer && kept.bytes.startsWith("version https://git-lfs.github.com/spec/");
+    return kept.state == SideBytes::State::read && kept.bytes.size() < longestPointer &&
+           kept.bytes.startsWith("version https://git-lfs.github.com/spec/");
 }
 
 SideBytes withLargeFile(const SideBytes& kept, const Location& repo, qint64 limit) {
@@ -46,7 +48,8 @@ SideBytes withLargeFile(const SideBytes& kept, const Location& repo, qint64 limi
     try {
         const auto store = storeOf(repo);
         if (!store) return elsewhere;
-        SideBytes found = readWorkingFile(store->child("objects/" + hash.first(2) + '/' + hash.sliced(2, 2) + '/' + hash), LinkContents::Target, limit);
+        SideBytes found = readWorkingFile(store->child("objects/" + hash.first(2) + '/' + hash.sliced(2, 2) + '/' + hash),
+                                          LinkContents::Target, limit);
         return found.exists() ? found : elsewhere;
     } catch (const Error&) {
         return elsewhere;

@@ -22,9 +22,11 @@ QByteArray compareWithGit(const QByteArray& left, const QByteArray& right, bool 
     environment["GIT_CEILING_DIRECTORIES"] = parentPath(folder.path());
     environment["GIT_ATTR_NOSYSTEM"] = "1";
     const QString algorithm = diffAlgorithm(std::max(left.size(), right.size()));
-    const QStringList command = {"-c", "core.autocrlf=false", "-c", "core.attributesFile=/dev/null", "diff", "--no-index", "--text"};
+    const QStringList command = {"-c", "core.autocrlf=false", "-c", "core.attributesFile=/dev/null",
+                                 "diff", "--no-index", "--text"};
     const QStringList texts = {"-", "new"};        // what it reads from a pipe is not hashed, which a file always is
-    return runData(command + diffOptions(algorithm, ignoreWhitespace) + texts, folder, {.okStatuses = {0, 1}, .environment = diffEnvironment(algorithm, environment), .input = left});
+    return runData(command + diffOptions(algorithm, ignoreWhitespace) + texts, folder,
+                   {.okStatuses = {0, 1}, .environment = diffEnvironment(algorithm, environment), .input = left});
 }
 
 // Reads "12,3" or "12" and steps over it. Counts from 0 then; an empty range names the line before it, which is the same.
@@ -49,8 +51,8 @@ LineRange readRange(QByteArrayView& text) {
 
 }  // namespace
 
-std::optional<QList<Hunk>> diff(const std::optional<QByteArray>& left, const std::optional<QByteArray>& right, bool ignoreWhitespace,
-                                const Environment& environment) {
+std::optional<QList<Hunk>> diff(const std::optional<QByteArray>& left, const std::optional<QByteArray>& right,
+                                bool ignoreWhitespace, const Environment& environment) {
     if (!left || !right || *left == *right) return QList<Hunk>();
     try {
         if (!isUTF16(*left) && !isUTF16(*right)) return parseHunks(compareWithGit(*left, *right, ignoreWhitespace, environment));

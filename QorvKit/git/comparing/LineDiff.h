@@ -14,8 +14,8 @@ namespace qorv::Git {
 
 // Hunks without word highlights; none when Git could not compare. A side that does not exist gives no hunks, nor do equal ones.
 // Endings count: CR LF differs from LF.
-std::optional<QList<Hunk>> diff(const std::optional<QByteArray>& left, const std::optional<QByteArray>& right, bool ignoreWhitespace,
-                                const Environment& environment = {});
+std::optional<QList<Hunk>> diff(const std::optional<QByteArray>& left, const std::optional<QByteArray>& right,
+                                bool ignoreWhitespace, const Environment& environment = {});
 
 // What to tell of two versions without hunks.
 QString identityNote(bool sameBytes, bool ignoreWhitespace);

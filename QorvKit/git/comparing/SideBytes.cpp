@@ -126,7 +126,8 @@ SideBytes readBlob(const QString& revision, const QString& path, const Location&
                     .problem = say("Its contents lie on the server of this partial clone, which cannot be reached.",
                                    "文件内容只在这个部分克隆的服务器上，现在无法连接到它。")};
         }
-        if (repo.isRemote() && !name.contains('\n')) return blobIn(SSHSession::runGitScript(scriptForBlob(name, repo, limit), *repo.sshTarget()), limit);
+        if (repo.isRemote() && !name.contains('\n'))
+            return blobIn(SSHSession::runGitScript(scriptForBlob(name, repo, limit), *repo.sshTarget()), limit);
         // One run does for nearly every file, and opening a change waits for it.
         if (!repo.isRemote()) {
             if (const auto bytes = blobUpTo(limit, name, repo)) return {State::read, *bytes, bytes->size()};
@@ -146,7 +147,8 @@ std::pair<SideBytes, SideBytes> readBlobs(const BlobPlace& left, const BlobPlace
     if (repo.isRemote() && isAskedInLines) {
         try {
             Git::checkRevisions({left.revision, right.revision});
-            const auto replies = SSHSession::runTogether({scriptForBlob(left.name(), repo, limit), scriptForBlob(right.name(), repo, limit)}, *repo.sshTarget());
+            const QStringList scripts = {scriptForBlob(left.name(), repo, limit), scriptForBlob(right.name(), repo, limit)};
+            const auto replies = SSHSession::runTogether(scripts, *repo.sshTarget());
             return {blobIn(replies[0], limit), blobIn(replies[1], limit)};
         } catch (const Error& error) {
             return {failed(error), failed(error)};
@@ -154,7 +156,8 @@ std::pair<SideBytes, SideBytes> readBlobs(const BlobPlace& left, const BlobPlace
     }
     if (!repo.isRemote() && isAskedInLines) {
         QByteArray answer;
-        process::stream(Git::localCommand({"cat-file", "--batch"}, repo.path(), {.input = pathToBytes(names)}), [&](QByteArrayView chunk) {
+        const auto command = Git::localCommand({"cat-file", "--batch"}, repo.path(), {.input = pathToBytes(names)});
+        process::stream(command, [&](QByteArrayView chunk) {
             answer += chunk;
             return answer.size() <= limit;
         });
@@ -192,9 +195,9 @@ WorkingSides readFromHost(const BlobPlace& kept, const QString& path, const Loca
     }
     try {
         Git::checkRevisions({kept.revision});
-        const auto replies = SSHSession::runTogether({scriptForBlob(kept.name(), repo, limit), scriptForFile(file, LinkContents::Path, limit),
-                                                      Git::hostCommand(Git::questionForConversions(path), repo)},
-                                                     *repo.sshTarget());
+        const QStringList scripts = {scriptForBlob(kept.name(), repo, limit), scriptForFile(file, LinkContents::Path, limit),
+                                     Git::hostCommand(Git::questionForConversions(path), repo)};
+        const auto replies = SSHSession::runTogether(scripts, *repo.sshTarget());
         return {blobIn(replies[0], limit), fileIn(replies[1]), Git::conversionsIn(replies[2].output)};
     } catch (const Error& error) {
         return {failed(error), failed(error), {}};

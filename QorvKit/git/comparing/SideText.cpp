@@ -40,10 +40,13 @@ std::shared_ptr<TextBuffer> readOnlySide(const std::optional<QByteArray>& bytes,
     return text;
 }
 
-std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const SideBytes& side, const LanguageSpec& language, const Location& file,
-                                                              const std::optional<QByteArray>& base, const EditLimits& limits) {
+std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const SideBytes& side, const LanguageSpec& language,
+                                                              const Location& file, const std::optional<QByteArray>& base,
+                                                              const EditLimits& limits) {
     const QByteArray& bytes = side.bytes;
-    auto readOnly = [&](const QString& reason) { return std::pair(readOnlySide(bytes, language), EditInfo{.readOnlyReason = reason}); };
+    auto readOnly = [&](const QString& reason) {
+        return std::pair(readOnlySide(bytes, language), EditInfo{.readOnlyReason = reason});
+    };
 
     if (auto problem = fileProblem(file, side.access)) return readOnly(*problem);
     auto text = bytes.size() > limits.bytes ? std::nullopt : EditableText::decode(bytes);

@@ -22,7 +22,8 @@ std::shared_ptr<TextBuffer> readOnlySide(const std::optional<QByteArray>& bytes,
 
 // The file's own side, `side` being what it holds now and `base` the other side. When it may not be edited, the
 // information says why, and the text is that of a read-only side.
-std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const SideBytes& side, const LanguageSpec& language, const Location& file,
-                                                              const std::optional<QByteArray>& base, const EditLimits& limits);
+std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const SideBytes& side, const LanguageSpec& language,
+                                                              const Location& file, const std::optional<QByteArray>& base,
+                                                              const EditLimits& limits);
 
 }  // namespace qorv

@@ -24,7 +24,7 @@ struct ConflictBlock {
     int end = 0;                                   // >>>>>>>
     bool operator==(const ConflictBlock&) const = default;
 
-    static QList<ConflictBlock> parse(const QStringList& lines, const ConflictTexts& = {});            // unfinished ones are left out
+    static QList<ConflictBlock> parse(const QStringList& lines, const ConflictTexts& = {});     // unfinished ones are left out
     QStringList linesFor(ConflictChoice, const QStringList& lines) const;  // what takes the place of the whole block
 };
 

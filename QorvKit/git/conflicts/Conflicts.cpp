@@ -69,7 +69,8 @@ static ConflictSides sidesOf(const std::optional<QString>& entries) {
 
 // Those that the side's own commit has under the same name.
 static QStringList committedOf(const QStringList& paths, const QString& commit, const Location& repo) {
-    QStringList found = namesIn(runData(QStringList{"ls-tree", "-r", "--full-tree", "--name-only", "-z", commit, "--"} + paths, repo));
+    QStringList found =
+        namesIn(runData(QStringList{"ls-tree", "-r", "--full-tree", "--name-only", "-z", commit, "--"} + paths, repo));
     found.removeIf([&](const QString& path) { return !paths.contains(path); });          // what lies in a folder of that name
     return found;
 }
@@ -109,18 +110,21 @@ void takeSide(ConflictSide side, const QStringList& paths, const Location& repo)
         if (files.isEmpty()) return;
         QByteArray names;
         for (const QString& file : files) names += pathToBytes(file) + '\0';
-        runData(QStringList(literalPathspecs) + command + QStringList{"--pathspec-from-file=-", "--pathspec-file-nul"}, repo, {.input = names});
+        runData(QStringList(literalPathspecs) + command + QStringList{"--pathspec-from-file=-", "--pathspec-file-nul"}, repo,
+                {.input = names});
     };
     if (!submodules.isEmpty()) WorkingTree::writeIndexEntries(submodules, repo);
     run({"rm", "--quiet"}, deleted);
     run({"checkout", isOurs ? "--ours" : "--theirs"}, taken);
     // Of a file that both have renamed, Git keeps what it has joined, with markers, as the version of either side.
-    if (const auto commit = renamed.isEmpty() ? std::nullopt : commitOf(side, repo)) run({"checkout", *commit}, committedOf(renamed, *commit, repo));
+    if (const auto commit = renamed.isEmpty() ? std::nullopt : commitOf(side, repo))
+        run({"checkout", *commit}, committedOf(renamed, *commit, repo));
     if (!taken.isEmpty()) markResolved(taken, repo);
 }
 
 int countWithMarkers(const QStringList& paths, const Location& repo) {
-    const QStringList search = {literalPathspecs, "grep", "--files-with-matches", "-z", "-I", "-E", "-e", "^(<{7}|>{7})( |$)", "--"};
+    const QStringList search = {literalPathspecs, "grep", "--files-with-matches", "-z", "-I",
+                                "-E", "-e", "^(<{7}|>{7})( |$)", "--"};
     return quietly([&] { return int(namesIn(runData(search + paths, repo, {.okStatuses = {0, 1}}), '\0').size()); });
 }
 
@@ -129,7 +133,8 @@ void markResolved(const QStringList& paths, const Location& repo) { WorkingTree:
 Conflict conflict(const QString& path, const Location& repo) {
     Conflict found;
     try {
-        const auto [sides, attributes] = inParallel([&] { return conflictSides(path, repo); }, [&] { return mergeAttributes(path, repo); });
+        const auto [sides, attributes] =
+            inParallel([&] { return conflictSides(path, repo); }, [&] { return mergeAttributes(path, repo); });
         if (attributes.markerLength > 0) found.texts.markerLength = attributes.markerLength;
         found.problem = missingSide(sides).or_else([&] { return kindOf(*sides.ours, *sides.theirs); });
         // In a file that both have renamed Git makes them longer by one.

@@ -13,7 +13,7 @@
 
 namespace qorv {
 
-enum class ConflictSide { ours, theirs };          // HEAD's version and the one that comes in; a rebase swaps what users call theirs
+enum class ConflictSide { ours, theirs };       // HEAD's version and the one that comes in; a rebase swaps what users call theirs
 
 namespace Git {
 

@@ -20,8 +20,9 @@ namespace qorv::WorkingTree {
 
 namespace {
 
-// Inside the Git directory, so that moving a file there copies nothing. Each user has a folder, since several may share a repository;
-// what comes with an unpacked one, such as a link that leads elsewhere, is none. What an earlier run left behind goes after a week.
+// Inside the Git directory, so that moving a file there copies nothing. Each user has a folder, since
+// several may share a repository; what comes with an unpacked one, such as a link that leads elsewhere, is
+// none. What an earlier run left behind goes after a week.
 const QString undoFolderScript = R"sh(h=$(git rev-parse --git-path qorvel-undo) || exit 4
 case $h in /*|[A-Za-z]:[/\\]*) ;; *) h=$PWD/$h;; esac
 h=$h-$(id -u)
@@ -71,8 +72,8 @@ Failure notCopied(const QString& path) { return {{fill(say("“%1” could not b
 
 }  // namespace
 
-// Time, checksum and size. Of a link the checksum is that of the path in it. Ordinary files are stamped together, in two processes.
-// `cksum` adds their names, so those with a line feed go alone.
+// Time, checksum and size. Of a link the checksum is that of the path in it. Ordinary files are stamped together, in two
+// processes. `cksum` adds their names, so those with a line feed go alone.
 const QString stampFunctions = R"sh(qv_stamp() {
   if [ -L "$1" ]; then s=$(readlink -- "$1" | cksum)
   elif [ -f "$1" ]; then s=$(cksum <"$1")
@@ -161,7 +162,8 @@ QStringList backupPlaces(const QStringList& paths) {
     return places;
 }
 
-QString bring(const QString& command, const QStringList& paths, const QStringList& places, const Location& folder, const Location& repo) {
+QString bring(const QString& command, const QStringList& paths, const QStringList& places, const Location& folder,
+              const Location& repo) {
     QMap<QString, QList<qsizetype>> together;
     for (qsizetype i = 0; i < paths.size(); i++) together[parentPath(places[i])].append(i);
     QString script = bringFunction;
@@ -178,9 +180,11 @@ QString bring(const QString& command, const QStringList& paths, const QStringLis
     return letters;
 }
 
-QList<std::optional<Location>> copy(const QStringList& paths, const Location& undoFolder, bool contentsOnly, const Location& repo) {
+QList<std::optional<Location>> copy(const QStringList& paths, const Location& undoFolder, bool contentsOnly,
+                                    const Location& repo) {
     const QStringList places = backupPlaces(paths);
-    const QString answers = repo.isRemote() ? bring(contentsOnly ? "cp -fp" : "cp -fpPR", paths, places, undoFolder, repo) : QString();
+    const QString answers = repo.isRemote() ? bring(contentsOnly ? "cp -fp" : "cp -fpPR", paths, places, undoFolder, repo)
+                                            : QString();
     QList<std::optional<Location>> copies;
     for (qsizetype i = 0; i < paths.size(); i++) {
         const Location target = undoFolder.child(places[i]);
@@ -209,7 +213,8 @@ QList<std::optional<Stamp>> stamps(const QStringList& paths, const Location& rep
         return all;
     }
     QString script = stampFunctions;
-    for (qsizetype i = 0; i < paths.size(); i += mostTogether) script += "qv_stamps" + shellWords(paths.mid(i, mostTogether)) + '\n';
+    for (qsizetype i = 0; i < paths.size(); i += mostTogether)
+        script += "qv_stamps" + shellWords(paths.mid(i, mostTogether)) + '\n';
     for (const QString& line : runOnHost(script, paths.size(), repo)) all.append(stampIn(line));
     return all;
 }
@@ -222,7 +227,8 @@ void Record::label(const QString& name) const {
     for (const Location& folder : folders) {
         QList<ThrownAway> copies;
         for (const Entry& entry : entries)
-            if (entry.backup && isInside(entry.backup->path(), folder.path())) copies.append({relativePath(entry.backup->path(), folder.path()), entry.path});
+            if (entry.backup && isInside(entry.backup->path(), folder.path()))
+                copies.append({relativePath(entry.backup->path(), folder.path()), entry.path});
         if (!copies.isEmpty()) quietly([&] { labelCopies(folder.path(), place, copies); });
     }
 }

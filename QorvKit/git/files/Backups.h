@@ -1,5 +1,5 @@
-// Copies of files that are about to change, on the machine of the repository, and stamps that tell afterwards whether somebody else
-// has changed them since.
+// Copies of files that are about to change, on the machine of the repository, and stamps that tell
+// afterwards whether somebody else has changed them since.
 
 #pragma once
 
@@ -14,7 +14,8 @@ Location makeUndoFolder(const Location& repo);     // fresh and empty; belongs t
 QStringList backupPlaces(const QStringList& paths);
 
 // One answer for each path; none: there is nothing. Links stay links and folders come whole, unless only contents are wanted.
-QList<std::optional<Location>> copy(const QStringList& paths, const Location& undoFolder, bool contentsOnly, const Location& repo);
+QList<std::optional<Location>> copy(const QStringList& paths, const Location& undoFolder, bool contentsOnly,
+                                    const Location& repo);
 
 QList<std::optional<Stamp>> stamps(const QStringList& paths, const Location& repo);    // none: nothing there
 
@@ -25,9 +26,10 @@ inline constexpr qsizetype mostTogether = 250;
 QString stampLine(const std::optional<Stamp>& stamp);
 std::optional<Stamp> stampIn(const QString& line);
 
-// Lets `command`, "mv" or "cp" with options, bring items of a host to their `places` in one of its folders. For each item a letter:
-// '1' is there, 'e' could not be brought, '0' does not exist. Throws as `runOnHost` does.
-QString bring(const QString& command, const QStringList& paths, const QStringList& places, const Location& folder, const Location& repo);
+// Lets `command`, "mv" or "cp" with options, bring items of a host to their `places` in one of its folders. For each item a
+// letter: '1' is there, 'e' could not be brought, '0' does not exist. Throws as `runOnHost` does.
+QString bring(const QString& command, const QStringList& paths, const QStringList& places, const Location& folder,
+              const Location& repo);
 
 // Runs lines of a POSIX shell in the repository's folder on its host and answers with one line for each of `count` items.
 // Throws `Failure` with what the host said, and when lines are missing.

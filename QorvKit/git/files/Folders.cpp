@@ -20,7 +20,8 @@ QStringList filesInTheWay(const QStringList& paths, const Location& repo) {
         });
         return found;
     }
-    const QString script = "for f in" + shellWords(found) + "; do if [ -L \"$f\" ] || { [ -e \"$f\" ] && [ ! -d \"$f\" ]; }; then echo 1; else echo 0; fi; done";
+    const QString script = "for f in" + shellWords(found) +
+                           "; do if [ -L \"$f\" ] || { [ -e \"$f\" ] && [ ! -d \"$f\" ]; }; then echo 1; else echo 0; fi; done";
     const QStringList answers = runOnHost(script, found.size(), repo);
     QStringList inTheWay;
     for (qsizetype i = 0; i < found.size(); i++)

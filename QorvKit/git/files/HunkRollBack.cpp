@@ -47,7 +47,8 @@ bool isLink(const Location& file) {
 // Its one line is the path that it holds.
 HunkResult rollBackLink(const DiffRequest::Worktree& source, const DiffRequest& request) {
     const bool isStaging = source.base == ":0";
-    FileChange change{.path = request.path, .oldPath = request.oldPath, .kind = request.kind.value_or(FileChange::Kind::modified)};
+    FileChange change{
+        .path = request.path, .oldPath = request.oldPath, .kind = request.kind.value_or(FileChange::Kind::modified)};
     if (isStaging) change.stage = FileChange::Stage::unstaged;
     const RolledBack done = isStaging ? rollBackByStage({change}, request.root) : rollBackToHead({change}, request.root);
     if (done.error) throw *done.error;
@@ -75,8 +76,10 @@ HunkResult rollBackHunk(const DiffRequest& request, const Hunk& hunk, const QStr
     if (!(reads(*stored, left) || reads(base, left)) || !reads(*onDisk, right)) return {};
     const auto bytes = revertingHunk(hunk, base, *onDisk);
     if (byteLines(base).size() != left.size() || !bytes || *bytes == *onDisk) return {};
-    auto record = rewrite(request.path, request.root, *bytes, HostFiles::Expected::checksum(posixChecksum(*onDisk)), request.root);
-    if (record && !request.oldPath && *bytes == base && source->base == "HEAD") quietly([&] { resetEntry(*record, request.path); });
+    auto record =
+        rewrite(request.path, request.root, *bytes, HostFiles::Expected::checksum(posixChecksum(*onDisk)), request.root);
+    if (record && !request.oldPath && *bytes == base && source->base == "HEAD")
+        quietly([&] { resetEntry(*record, request.path); });
     return record;
 }
 

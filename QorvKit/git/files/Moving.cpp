@@ -20,7 +20,8 @@ namespace {
 bool isOneItem(const QString& a, const QString& b, const Location& repo) {
     if (lower(a) != lower(b)) return false;
     if (!repo.isRemote()) return files::sameItem(repo.child(a).path(), repo.child(b).path());
-    const QString script = "inode() { set -f; set -- $(ls -di -- \"$1\"); echo \"$1\"; }\n[ \"$(inode%1)\" = \"$(inode%2)\" ] && echo 1 || echo 0";
+    const QString script =
+        "inode() { set -f; set -- $(ls -di -- \"$1\"); echo \"$1\"; }\n[ \"$(inode%1)\" = \"$(inode%2)\" ] && echo 1 || echo 0";
     return runOnHost(fill(script, shellWords({a}), shellWords({b})), 1, repo).first() == "1";
 }
 
@@ -71,7 +72,8 @@ QStringList entriesInTheWay(const QSet<QString>& names, const QString& to, const
         for (const QString& folder : ancestorPaths(name)) folders.insert(folder);
     QStringList found = trackedPaths(to, repo) + ancestorPaths(to);
     found.removeIf([&](const QString& path) {
-        return !folders.contains(path) && std::ranges::none_of(ancestorPaths(path), [&](const QString& folder) { return names.contains(folder); });
+        return !folders.contains(path) &&
+               std::ranges::none_of(ancestorPaths(path), [&](const QString& folder) { return names.contains(folder); });
     });
     return found;
 }
@@ -114,7 +116,8 @@ Record move(const QString& from, const QString& to, const Location& repo) {
         if (!known[i]) record.createdFolders.append(folders[i]);
 
     IndexSnapshot index = entriesToMove(from, to, repo);
-    const bool hasSubmodule = std::ranges::any_of(index.before, [](const auto& entry) { return entry && entry->startsWith("160000,"); });
+    const bool hasSubmodule =
+        std::ranges::any_of(index.before, [](const auto& entry) { return entry && entry->startsWith("160000,"); });
     const Shield shield;
     makeFolder(parentPath(to), repo);
     try {
@@ -139,13 +142,15 @@ QString normalizedPath(const QString& text) {
     return path.toString();
 }
 
-std::optional<QString> validateName(const QString& text, const QString& current, const std::function<bool(const QString&)>& exists) {
+std::optional<QString> validateName(const QString& text, const QString& current,
+                                    const std::function<bool(const QString&)>& exists) {
     const QString path = normalizedPath(text);
     if (path.isEmpty()) return say("Type a name", "请输入名字");
     if (path == current) return {};
     const QStringList names = path.split('/');
     const auto isNoName = [](const QString& name) { return name.isEmpty() || name == "." || name == ".."; };
-    if (std::ranges::any_of(names, isNoName)) return say("Use a path inside the project, like src/Main.kt", "请填写项目里的路径，例如 src/Main.kt");
+    if (std::ranges::any_of(names, isNoName))
+        return say("Use a path inside the project, like src/Main.kt", "请填写项目里的路径，例如 src/Main.kt");
     if (std::ranges::any_of(names, [](const QString& name) { return lower(name) == ".git"; }))
         return say("Nothing can go into .git", "不能放进 .git");
     if (path.startsWith(current + '/')) return say("A folder cannot go inside itself", "不能把文件夹移到它自己里面");

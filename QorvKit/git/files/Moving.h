@@ -17,6 +17,7 @@ QString movedPath(const QString& path, const QString& from, const QString& to);
 // For the text field in which people type the new path.
 QString normalizedPath(const QString& text);
 // What is wrong with it; none: it will do. `exists` is asked for the normalized path.
-std::optional<QString> validateName(const QString& text, const QString& current, const std::function<bool(const QString&)>& exists);
+std::optional<QString> validateName(const QString& text, const QString& current,
+                                    const std::function<bool(const QString&)>& exists);
 
 }  // namespace qorv::WorkingTree

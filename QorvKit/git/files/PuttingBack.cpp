@@ -23,8 +23,8 @@ const QString sameMode = R"sh(same_mode() {
 // ---------------------------------------------------------------------------------------------------- One by one
 
 // Answers with a line for each call of `u`, which takes a path, its stamp after the change, the backup, whether that is the item
-// itself, and where to keep what is there now, if anywhere. It survives a lost connection, and what an earlier attempt has put back
-// counts as such.
+// itself, and where to keep what is there now, if anywhere. It survives a lost connection, and what an
+// earlier attempt has put back counts as such.
 const QString undoFunctions = R"sh(trap '' HUP
 exists() { [ -e "$1" ] || [ -L "$1" ]; }
 is_back() {
@@ -105,7 +105,9 @@ QList<Fate> putBackOneByOne(const QList<Entry>& entries, const Location& root) {
         const QString rest = answers[i].sliced(qMin(answers[i].size(), 2));
         switch (answers[i][0].unicode()) {
             case u'r':
-                fates.append({.kind = Fate::Kind::restored, .now = stampIn(rest.section(',', 0, 0)), .before = stampIn(rest.section(',', 1))});
+                fates.append({.kind = Fate::Kind::restored,
+                              .now = stampIn(rest.section(',', 0, 0)),
+                              .before = stampIn(rest.section(',', 1))});
                 break;
             case u's': fates.append({.kind = Fate::Kind::changed}); break;
             case u'g': fates.append(copyGone(entries[i])); break;
@@ -131,7 +133,8 @@ struct Surveyed {
     bool hasSameMode = true;                       // looked up only of what reads the same
 
     bool readsAsBefore() const { return entry->backup && now && backup && haveSameBytes(*now, *backup); }
-    // What has changed since may be what an earlier attempt, whose answer got lost, has put back. None: not easily told, or unchanged.
+    // What has changed since may be what an earlier attempt, whose answer got lost, has put back. None:
+    // not easily told, or unchanged.
     std::optional<Fate> fateOfChanged() const {
         if (entry->moved || now == entry->after || !now || isFolder(now)) return {};
         if (!entry->backup) return Fate{.kind = Fate::Kind::changed};
@@ -219,8 +222,8 @@ QList<Batch> batches(const QList<Surveyed>& some) {
     return byFolder.values();
 }
 
-// A script that copies the backups and moves the copies into their places if all files still are as the survey has found them. In the end it
-// prints the stamps. What could not be put back is left as it was.
+// A script that copies the backups and moves the copies into their places if all files still are as the survey has found them. In
+// the end it prints the stamps. What could not be put back is left as it was.
 QString putScript(const QList<Surveyed>& some) {
     QStringList paths, expected, removed, copies, targets;
     for (const Surveyed& each : some) {
@@ -236,7 +239,8 @@ QString putScript(const QList<Surveyed>& some) {
             copies.append(copy);
             copying += fill("cp -pPR --%1 %2/ || rm -rf -- %2\n", batch.words(batch.from), quoteShell(copy));
         }
-        putting += fill("put %1%2%3\n", batch.moved ? "-n" : "-f", shellWords({batch.to}), batch.words(batch.moved ? batch.from : copy));
+        putting += fill("put %1%2%3\n", batch.moved ? "-n" : "-f", shellWords({batch.to}),
+                        batch.words(batch.moved ? batch.from : copy));
     }
     const QString stamps = "qv_stamps" + shellWords(paths);
     QString script;

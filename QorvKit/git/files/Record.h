@@ -40,7 +40,7 @@ struct Record {
     const Location& files() const { return elsewhere ? *elsewhere : root; }
     // The backups hold work that was thrown away: the trash shall have them under this name. Never fails.
     void label(const QString& name) const;
-    void retire() const;                           // nobody can undo the change any more: to the trash with what has a label; never fails
+    void retire() const;                           // nobody can undo it any more: to the trash with what has a label; never fails
     void discard() const;                          // deletes the backups; never fails
 };
 

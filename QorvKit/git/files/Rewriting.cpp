@@ -58,7 +58,7 @@ std::optional<Record> rewrite(const QString& path, const Location& root, const Q
 
 std::optional<Record> recordOfEdit(const QString& path, const Location& repo, const QByteArray& before, const QByteArray& after) {
     const auto edited = Expected::checksum(posixChecksum(after));
-    const auto stamp = stamps({path}, repo).first();         // first of all: what is written meanwhile must count as a later change
+    const auto stamp = stamps({path}, repo).first();         // first, as what is written meanwhile must count as a later change
     Record record = backUp(path, repo, edited, repo);        // with its mode and owner
     const Entry& entry = record.entries.first();
     if (!entry.backup || HostFiles::writeInPlace(before, *entry.backup, edited).kind != Kind::written) {

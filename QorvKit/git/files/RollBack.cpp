@@ -32,7 +32,8 @@ QStringList foldersInPlaceOf(const QStringList& files, const QStringList& restor
     QStringList folders;
     for (const QString& path : restored) {
         for (const QString& folder : ancestorPaths(path)) {
-            const bool isNew = std::ranges::any_of(files, [&](const QString& file) { return folder == file || isInside(folder, file); });
+            const bool isNew =
+                std::ranges::any_of(files, [&](const QString& file) { return folder == file || isInside(folder, file); });
             if (isNew && !folders.contains(folder)) folders.prepend(folder);
         }
     }
@@ -66,7 +67,8 @@ IndexEntryMap indexBefore(const QStringList& paths, const Location& repo) {
 // Where Git writes the files. A backup of anything else would be none.
 std::optional<Location> filesElsewhere(const Location& repo) {
     if (const auto host = repo.sshTarget()) {
-        const QString script = "t=$(git rev-parse --show-toplevel) || exit\nif [ . -ef \"$t\" ]; then echo .; else printf '%s\\n' \"$t\"; fi";
+        const QString script =
+            "t=$(git rev-parse --show-toplevel) || exit\nif [ . -ef \"$t\" ]; then echo .; else printf '%s\\n' \"$t\"; fi";
         const QString top = runOnHost(script, 1, repo).first();
         return top == "." ? std::nullopt : std::optional(host->location(top));
     }
@@ -80,8 +82,8 @@ bool isBehind(const QStringList& inTheWay, const QString& path) {
     return std::ranges::any_of(inTheWay, [&path](const QString& link) { return isInside(path, link); });
 }
 
-// Those that Git makes for files that come back. A folder that undo left behind, though empty, would keep the one of an earlier step
-// from returning to its place.
+// Those that Git makes for files that come back. A folder that undo left behind, though empty, would keep the
+// one of an earlier step from returning to its place.
 QStringList missingFolders(const Record& record) {
     QSet<QString> found;
     for (const Entry& entry : record.entries) {
@@ -246,14 +248,17 @@ RolledBack rollBackToHead(const QList<FileChange>& changes, const Location& repo
     return carryOut(planToHead(tracked, repo), repo);
 }
 
-RolledBack rollBackByStage(const QList<FileChange>& changes, const Location& repo) { return byStage(changes, rollBackToHead, repo); }
+RolledBack rollBackByStage(const QList<FileChange>& changes, const Location& repo) {
+    return byStage(changes, rollBackToHead, repo);
+}
 
 RolledBack setAside(const QList<FileChange>& changes, const Location& repo) {
     const auto withNewOnes = [](const QList<FileChange>& staged, const Location& repo) {
         Plan plan = planToHead(staged, repo);
         const QSet<QString> files(plan.restored.begin(), plan.restored.end());         // folders give way to them as a whole
         for (const QString& path : plan.untracked)
-            if (std::ranges::none_of(ancestorPaths(path), [&](const QString& folder) { return files.contains(folder); })) plan.deleted.append(path);
+            if (std::ranges::none_of(ancestorPaths(path), [&](const QString& folder) { return files.contains(folder); }))
+                plan.deleted.append(path);
         return carryOut(plan, repo);
     };
     return byStage(changes, withNewOnes, repo);

@@ -18,7 +18,9 @@ namespace qorv::WorkingTree {
 
 namespace {
 
-std::optional<Stamp> stampHere(const QString& path) { return stamps({lastName(path)}, Location::folder(parentPath(path))).first(); }
+std::optional<Stamp> stampHere(const QString& path) {
+    return stamps({lastName(path)}, Location::folder(parentPath(path))).first();
+}
 
 void putBackHere(const Entry& entry, const QString& target) {
     const bool isTaken = files::info(target).has_value();

@@ -25,8 +25,8 @@ struct UndoOutcome {
 // Puts back each file, and what the index had of it, that is still as the change left it. Never throws, and cannot be called off.
 UndoOutcome undo(const Record& record);
 
-// Files that an undo puts back have new times. Tell the records that are left, the latest first, or those files would count as changed
-// for them. Each takes in what concerns it, and leaves in `news` what is for those before it.
+// Files that an undo puts back have new times. Tell the records that are left, the latest first, or those files would count as
+// changed for them. Each takes in what concerns it, and leaves in `news` what is for those before it.
 void follow(Record& older, UndoOutcome& news);
 
 // `undo`, whatever others have changed since. `replaced` brings their versions back.

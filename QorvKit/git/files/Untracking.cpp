@@ -74,7 +74,8 @@ std::optional<Untracked> untrack(const QString& path, bool isDirectory, bool sta
     const IndexEntryMap before = indexState(tracked + staged, repo);
 
     const Shield shield;
-    Record record = appendPatterns({ignorePattern(path, isDirectory)}, repo.child(gitignore), repo).value_or(Record{.root = repo});
+    Record record =
+        appendPatterns({ignorePattern(path, isDirectory)}, repo.child(gitignore), repo).value_or(Record{.root = repo});
     try {
         IndexEntryMap gone;
         for (const QString& each : tracked) gone.insert(each, std::nullopt);

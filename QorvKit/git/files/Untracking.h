@@ -11,8 +11,8 @@ namespace qorv::WorkingTree {
 // Adds those lines that the file lacks; see `ignorePattern`. None: it has them all.
 std::optional<Record> appendPatterns(const QStringList& patterns, const Location& file, const Location& repo);
 
-// Ignores for this clone alone. People keep one such file for several clones, by a link; but the link may have come with an unpacked
-// repository, and lead to a file that some program obeys.
+// Ignores for this clone alone. People keep one such file for several clones, by a link; but the link may have come with an
+// unpacked repository, and lead to a file that some program obeys.
 struct ExcludeFile {
     Location place;                                // links are followed
     bool isElsewhere = false;

@@ -99,8 +99,8 @@ class Reader {
 
 // Who has named a list of uninteresting commits for all repositories can blame nothing where that file is missing, and Git opens
 // every list that it was ever told of. So it runs where there is one, an empty one.
-static QByteArray blameBesideList(const QString& list, QStringList arguments, const std::optional<QString>& revision, const QString& path,
-                                  const Location& repo) {
+static QByteArray blameBesideList(const QString& list, QStringList arguments, const std::optional<QString>& revision,
+                                  const QString& path, const Location& repo) {
     const auto directory = gitDirectory(repo);
     if (!directory) throw Failure{{say("Git does not say where it keeps this repository.", "Git 没有说明这个仓库存放在哪里。")}};
     const QString folder = join(processTemporaryFolder(), "blame-" + QUuid::createUuid().toString(QUuid::WithoutBraces));
@@ -108,10 +108,12 @@ static QByteArray blameBesideList(const QString& list, QStringList arguments, co
     files::makeFolders(parentPath(join(folder, list)), 0700);
     files::writeAtomic(join(folder, list), QByteArray(), 0600);
     if (!revision) arguments.insert(1, "--contents=" + join(repo.path(), path));
-    return runData(QStringList{"--git-dir=" + directory->path(), "--work-tree=" + folder} + arguments + QStringList{"--", path}, Location::folder(folder));
+    return runData(QStringList{"--git-dir=" + directory->path(), "--work-tree=" + folder} + arguments + QStringList{"--", path},
+                   Location::folder(folder));
 }
 
-static QByteArray blameOutput(const QStringList& arguments, const std::optional<QString>& revision, const QString& path, const Location& repo) {
+static QByteArray blameOutput(const QStringList& arguments, const std::optional<QString>& revision, const QString& path,
+                              const Location& repo) {
     try {
         return runData(arguments + QStringList{"--", path}, repo);
     } catch (const Failure& failure) {

@@ -108,7 +108,8 @@ LineCounts parseNumstat(QByteArrayView output) {
 QList<FileChange> diffChanges(const QStringList& revisions, const QStringList& paths, const Location& repo) {
     checkRevisions(revisions);
     const auto arguments = [&](const QStringList& formats) {
-        return QStringList{literalPathspecs, "diff"} + formats + QStringList{"-z", "-M", "--diff-algorithm=" + diffAlgorithm(0)} + revisions + QStringList("--") + paths;
+        return QStringList{literalPathspecs, "diff"} + formats + QStringList{"-z", "-M", "--diff-algorithm=" + diffAlgorithm(0)} +
+               revisions + QStringList("--") + paths;
     };
     try {
         return parseChanges(runData(arguments({"--raw", "--numstat"}), repo));
@@ -131,13 +132,15 @@ QList<QList<FileChange>> changesOfEach(const QList<Commit>& commits, const Locat
         QByteArray hashes;
         for (const Commit& commit : commits) hashes += commit.hash.toLatin1() + '\n';
         const QStringList formats = {"-z", "--format=%H", "--raw", "--numstat", "-M", "--diff-algorithm=" + diffAlgorithm(0)};
-        const QByteArray output = runData(QStringList{"log", "--no-walk=unsorted", "--stdin", "-m", "--first-parent"} + formats, repo, {.input = hashes});
+        const QByteArray output = runData(QStringList{"log", "--no-walk=unsorted", "--stdin", "-m", "--first-parent"} + formats,
+                                          repo, {.input = hashes});
         // Each begins with its hash, in the order in which they were asked for.
         qsizetype begin = 0;
         for (qsizetype i = 0; i < commits.size(); i++) {
             begin += commits[i].hash.size() + 1;
             const bool isLast = i + 1 == commits.size();
-            const qsizetype next = isLast ? output.size() : output.indexOf('\0' + commits[i + 1].hash.toLatin1() + '\0', begin - 1) + 1;
+            const qsizetype next = isLast ? output.size()
+                                          : output.indexOf('\0' + commits[i + 1].hash.toLatin1() + '\0', begin - 1) + 1;
             if (next < begin) throw Failure();     // Git has left one out
             all.append(parseListed(QByteArrayView(output).sliced(begin, next - begin)));
             begin = next;
@@ -166,7 +169,8 @@ CommitContents contentsOf(const Commit& commit, const Location& repo) {
     if (isServerAway(repo)) return namesOf(commit, repo);
     try {
         const QStringList formats = {"-z", "--format=%B", "--raw", "--numstat", "-M", "--diff-algorithm=" + diffAlgorithm(0)};
-        const QByteArray output = runData(QStringList{"log", "-1", "-m", "--first-parent"} + formats + QStringList{commit.hash, "--"}, repo);
+        const QByteArray output =
+            runData(QStringList{"log", "-1", "-m", "--first-parent"} + formats + QStringList{commit.hash, "--"}, repo);
         const auto parts = fields(output, '\0', 2);
         return {trimmedText(parts.front()), parseListed(parts.back())};
     } catch (const Failure&) {                     // a damaged file costs only the counts

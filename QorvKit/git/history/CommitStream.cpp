@@ -23,8 +23,8 @@ CommitStream CommitStream::ofFile(const QString& path, const QStringList& revisi
     return CommitStream(QStringList{"--follow", "--name-only"} + revisions + QStringList{"--", path}, Kind::ofFile, repo);
 }
 
-// Git joins a message and an author only by "and". To ask for each alone would read the whole history twice; to hear of all commits
-// costs it little more than to look through them.
+// Git joins a message and an author only by "and". To ask for each alone would read the whole history twice; to hear of all
+// commits costs it little more than to look through them.
 CommitStream CommitStream::matching(const QString& text, const QStringList& arguments, const Location& repo) {
     CommitStream stream(arguments, Kind::dense, repo);
     stream.text = text;
@@ -47,7 +47,8 @@ QList<Commit> CommitStream::next(int count, std::optional<std::chrono::milliseco
             text.isEmpty() ? readHost(count) : readHitsOfHost(count);
             continue;
         }
-        const auto left = patience ? std::chrono::ceil<std::chrono::milliseconds>(begin + *patience - Clock::now()) : stopInterval;
+        const auto left = patience ? std::chrono::ceil<std::chrono::milliseconds>(begin + *patience - Clock::now())
+                                   : stopInterval;
         if (left <= 0ms) break;
         read(std::min<std::chrono::milliseconds>(left, stopInterval));
     }
@@ -58,7 +59,9 @@ QList<Commit> CommitStream::next(int count, std::optional<std::chrono::milliseco
 
 // Git skips cheaply, but not while it follows a file: it looks for a former name only in the commits that it shows.
 QStringList CommitStream::command() const {
-    const QStringList format = kind == Kind::ofFile ? recordFormatWithNames() : wanted ? recordFormatWithBodies() : recordFormat();
+    const QStringList format = kind == Kind::ofFile ? recordFormatWithNames()
+                               : wanted             ? recordFormatWithBodies()
+                                                    : recordFormat();
     QStringList all = QStringList{literalPathspecs, "log"} + format;
     if (given > 0 && kind != Kind::ofFile) all << fill("--skip=%1", given);
     return all + arguments;

@@ -60,7 +60,8 @@ Touched touched(const QStringList& names, const QStringList& revisions, const Lo
         const std::optional<Commit> commit = parseCommit(parts[0]);
         if (!commit) continue;
         QSet<QString> here;
-        for (size_t i = 1; i < parts.size(); i++) here.insert(pathFromBytes(i == 1 && !parts[i].isEmpty() ? parts[i].sliced(1) : parts[i]));
+        for (size_t i = 1; i < parts.size(); i++)
+            here.insert(pathFromBytes(i == 1 && !parts[i].isEmpty() ? parts[i].sliced(1) : parts[i]));
         QStringList& listed = all.names[commit->hash];
         for (const QString& name : names) {
             if (here.contains(name)) listed.append(name);
@@ -70,9 +71,10 @@ Touched touched(const QStringList& names, const QStringList& revisions, const Lo
     return all;
 }
 
-// Another file may have had the new name before a move, and often one takes the old name after it. None of their commits are told.
-QSet<QString> ofOtherFiles(const Touched& all, const QList<Move>& moves, const FileHistory& followed, const QStringList& revisions,
-                           const Location& repo) {
+// Another file may have had the new name before a move, and often one takes the old name after it. None
+// of their commits are told.
+QSet<QString> ofOtherFiles(const Touched& all, const QList<Move>& moves, const FileHistory& followed,
+                           const QStringList& revisions, const Location& repo) {
     QSet<QString> inQuestion;                      // names
     for (const Commit& commit : all.commits) {
         if (followed.paths.contains(commit.hash)) continue;
@@ -83,7 +85,8 @@ QSet<QString> ofOtherFiles(const Touched& all, const QList<Move>& moves, const F
     const QStringList log = {literalPathspecs, "log", "--format=%H", "--full-history", "--no-merges"};
     QList<QStringList> questions;
     for (const Move& move : moves) {
-        if (inQuestion.contains(move.from)) questions << log + QStringList("--ancestry-path") + starts + QStringList{'^' + move.commit, "--", move.from};
+        if (inQuestion.contains(move.from))
+            questions << log + QStringList("--ancestry-path") + starts + QStringList{'^' + move.commit, "--", move.from};
         if (inQuestion.contains(move.to)) questions << log + QStringList{move.commit + "^@", "--", move.to};
     }
     QSet<QString> others;
@@ -123,13 +126,15 @@ FileHistory fileHistory(const QString& path, int skip, int limit, const QString&
     if (!text.isEmpty()) filter += {"-i", "--fixed-strings", "--grep=" + text};
 
     CommitStream stream = CommitStream::ofFile(path, revisions, repo);
-    FileHistory history{.commits = stream.next(filter.isEmpty() ? skip + limit : std::numeric_limits<int>::max()), .paths = stream.names()};
+    FileHistory history{.commits = stream.next(filter.isEmpty() ? skip + limit : std::numeric_limits<int>::max()),
+                        .paths = stream.names()};
     if (stream.problem()) throw *stream.problem();
     if (stream.isOver()) history = acrossMoves(history, path, revisions, repo);
     if (!filter.isEmpty()) {
         QStringList names = history.paths.values() + QStringList(path);
         names.removeDuplicates();
-        const QStringList matching = QStringList{"--format=%H", "--full-history"} + filter + revisions + QStringList("--") + names;
+        const QStringList matching =
+            QStringList{"--format=%H", "--full-history"} + filter + revisions + QStringList("--") + names;
         const QSet<QString> hashes = hashesIn(runLog(matching, repo));
         history.commits.removeIf([&](const Commit& commit) { return !hashes.contains(commit.hash); });
     }

@@ -15,7 +15,8 @@ namespace qorv::Git {
 
 namespace {
 
-// The fields of a `LogRecord`, in its order. People as `.mailmap` has them, so that all who ask for somebody's commits get the same ones.
+// The fields of a `LogRecord`, in its order. People as `.mailmap` has them, so that all who ask for
+// somebody's commits get the same ones.
 const QString recordFields = "%H%x1f%P%x1f%aN%x1f%aE%x1f%at%x1f%D%x1f";
 
 // A subject ends with the first blank line, and is shown in one. What does not fit there stays in the body, to be found.
@@ -108,7 +109,8 @@ std::optional<LogRecord> splitRecord(QByteArrayView record) {
     parts[count++] = record;
     if (count < 7) return {};
     const bool hasMessage = count == 8 && parts[6].isEmpty();
-    return LogRecord{parts[0], parts[1], parts[2], parts[3], parts[4], parts[5], parts[6], hasMessage ? parts[7] : QByteArrayView(), hasMessage};
+    return LogRecord{parts[0], parts[1], parts[2], parts[3], parts[4], parts[5], parts[6],
+                     hasMessage ? parts[7] : QByteArrayView(), hasMessage};
 }
 
 std::optional<Commit> parseCommit(QByteArrayView record) {

@@ -52,7 +52,8 @@ QList<LogAuthor> joinedAuthors(const QList<LogAuthor>& all) {
         }
         Person& person = people[*known];
         person.author.commits += author.commits;
-        if ((person.names[author.name] += author.commits) > person.names.value(person.author.name)) person.author.name = author.name;
+        if ((person.names[author.name] += author.commits) > person.names.value(person.author.name))
+            person.author.name = author.name;
     }
     QList<LogAuthor> joined;
     for (Person& person : people) joined.append(std::move(person.author));

@@ -36,17 +36,22 @@ QStringList fetchedRemotes(const Location& repo) {
 
 bool isUnknownOption(const Failure& failure) { return failure.code == 129; }
 
-// Where `remote.*.tagOpt` asks for all tags, Git ends with a failure for each that was moved there. It stays as it is here, and all else has come.
+// Where `remote.*.tagOpt` asks for all tags, Git ends with a failure for each that was moved there. It
+// stays as it is here, and all else has come.
 bool hasOnlyKeptTags(const Failure& failure) {
     const QStringList lines = failure.text.split('\n');
     const auto isKeptTag = [](const QString& line) { return says(line, Said::tagKept); };
-    const auto isProblem = [&](const QString& line) { return !isKeptTag(line) && (line.contains("! [") || line.startsWith("error:") || line.startsWith("fatal:")); };
+    const auto isProblem = [&](const QString& line) {
+        return !isKeptTag(line) && (line.contains("! [") || line.startsWith("error:") || line.startsWith("fatal:"));
+    };
     return std::ranges::any_of(lines, isKeptTag) && std::ranges::none_of(lines, isProblem);
 }
 
 void fetch(const QString& remote, const QStringList& options, const Location& repo, const RunOptions& how = {}) {
     // With `--quiet` Git would not say which refs it has refused.
-    const auto run = [&](const QStringList& more) { runData(QStringList("fetch") + more + options + QStringList{"--", remote}, repo, how); };
+    const auto run = [&](const QStringList& more) {
+        runData(QStringList("fetch") + more + options + QStringList{"--", remote}, repo, how);
+    };
     try {
         run({"--no-write-fetch-head"});
     } catch (const Failure& failure) {
@@ -98,7 +103,8 @@ void fetchQuietly(const Location& repo) {
     if (!mayFetchByItself(repo)) return;
     for (const QString& remote : fetchedRemotes(repo)) {
         try {
-            runData(QStringList{"fetch", "--progress", "--no-write-fetch-head"} + forgettingBranches + QStringList{"--", remote}, repo, {.startsByItself = true});
+            runData(QStringList{"fetch", "--progress", "--no-write-fetch-head"} + forgettingBranches + QStringList{"--", remote},
+                    repo, {.startsByItself = true});
         } catch (const Failure& failure) {
             if (isUnknownOption(failure)) return;  // it would disturb others
         }

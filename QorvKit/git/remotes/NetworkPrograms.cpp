@@ -30,7 +30,8 @@ bool mayNameTransport(const QString& address, bool isBeginning) {
 
 bool namesProgram(const ConfigEntry& entry) {
     static const QSet<QString> variables = {
-        "core.sshcommand", "core.gitproxy", "core.askpass", "core.alternaterefscommand", "credential.helper", "remote.uploadpack", "remote.vcs",
+        "core.sshcommand", "core.gitproxy", "core.askpass", "core.alternaterefscommand",
+        "credential.helper", "remote.uploadpack", "remote.vcs",
         "http.cookiefile", "http.savecookies",     // no program, but any file is written over with cookies
         // Nor are these, but they let others read the password that goes to a server.
         "http.proxy", "remote.proxy", "http.curloptresolve", "http.sslverify", "http.sslcainfo", "http.sslcapath",
@@ -53,7 +54,8 @@ QStringList submodules(const Location& repo) {
     QByteArray entries;
     if (const auto host = repo.sshTarget()) {
         const QString swap = " | tr '\\000\\012' '\\012\\000'";
-        entries = SSHSession::runGitScript(hostCommand({"ls-files", "--stage", "-z"}, repo) + swap + " | sed -n '/^160000 /p'" + swap, *host).output;
+        const QString list = hostCommand({"ls-files", "--stage", "-z"}, repo) + swap + " | sed -n '/^160000 /p'" + swap;
+        entries = SSHSession::runGitScript(list, *host).output;
     } else {
         entries = runData({"ls-files", "--stage", "-z"}, repo);
     }
@@ -66,7 +68,8 @@ QStringList submodules(const Location& repo) {
 }
 
 bool isPopulated(const Location& submodule) {
-    if (const auto host = submodule.sshTarget()) return SSHSession::run("[ -e " + quoteShell(hostPath(submodule.child(".git"))) + " ]", *host).status == 0;
+    if (const auto host = submodule.sshTarget())
+        return SSHSession::run("[ -e " + quoteShell(hostPath(submodule.child(".git"))) + " ]", *host).status == 0;
     return files::exists(submodule.child(".git").path());
 }
 

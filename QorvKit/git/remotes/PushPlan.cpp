@@ -36,9 +36,11 @@ QString latest(const QStringList& boundaries, const Location& repo) {
 
 // Without a target: with all remotes.
 void compareWithRemote(PushPlan& plan, const Location& repo) {
-    const bool isNamed = plan.target && std::ranges::find(plan.remotes, plan.target->remote, &GitRemote::name) != plan.remotes.end();
+    const bool isNamed = plan.target &&
+                         std::ranges::find(plan.remotes, plan.target->remote, &GitRemote::name) != plan.remotes.end();
     const QStringList range = {plan.head(), "--not", isNamed ? "--remotes=" + plan.target->remote : QString("--remotes")};
-    auto [hashes, commits] = inParallel([&] { return runData(QStringList{"rev-list", "--boundary"} + range + QStringList("--"), repo); },
+    const QStringList listing = QStringList{"rev-list", "--boundary"} + range + QStringList("--");
+    auto [hashes, commits] = inParallel([&] { return runData(listing, repo); },
                                         [&] { return log(range, PushPlan::mostCommits, repo); });
     QStringList boundaries;
     for (const QByteArrayView line : records(hashes, '\n')) {
@@ -70,7 +72,8 @@ std::optional<QString> remoteFor(const PushPlan& plan, const PushWish& wish, con
 }
 
 // The name that the branch has here is where people expect it, unless Git knows better.
-void setTarget(PushPlan& plan, const QString& remote, const PushWish& wish, const std::optional<Followed>& upstream, const Location& repo) {
+void setTarget(PushPlan& plan, const QString& remote, const PushWish& wish, const std::optional<Followed>& upstream,
+               const Location& repo) {
     const PushTarget ownName{remote, plan.head()};
     const auto usual = wish.target ? std::nullopt : usualTarget(plan.branch, remote, repo);
     plan.target = wish.target ? *wish.target : usual.value_or(ownName);
@@ -97,7 +100,8 @@ PushPlan pushPlan(const QString& branch, const PushWish& wish, const Location& r
     PushPlan plan{.branch = branch, .remotes = all, .needsFetch = upstream && !upstream->isFetched};
     if (const auto remote = remoteFor(plan, wish, repo)) {
         setTarget(plan, *remote, wish, upstream, repo);
-        const auto tracking = plan.target->isBranch() ? trackingRef(RemoteBranch{*remote, plan.target->branch()}, repo) : std::nullopt;
+        const auto tracking = plan.target->isBranch() ? trackingRef(RemoteBranch{*remote, plan.target->branch()}, repo)
+                                                      : std::nullopt;
         if (tracking) plan.seen = resolveCommit(*tracking, repo);
         plan.canForce = canBeForced(plan, repo);
     }
@@ -106,7 +110,8 @@ PushPlan pushPlan(const QString& branch, const PushWish& wish, const Location& r
 }
 
 QList<FileChange> changedFiles(const PushPlan& plan, const Location& repo) {
-    return changesSince(plan.base.value_or(emptyTree(plan.commits.isEmpty() ? QString() : plan.commits.first().hash)), plan.head(), repo);
+    return changesSince(plan.base.value_or(emptyTree(plan.commits.isEmpty() ? QString() : plan.commits.first().hash)),
+                        plan.head(), repo);
 }
 
 }  // namespace qorv::Git

@@ -16,10 +16,10 @@ struct PushPlan {
     std::optional<PushTarget> target = {};         // none: there are several remotes or none, and nobody has said which to take
     bool isUsual = false;                          // `git push` goes there, too; else nothing is sent without a question
     QList<GitRemote> remotes = {};
-    std::optional<QString> follows = {};           // "upstream/main": what the branch goes on following; none: from now on the target
+    std::optional<QString> follows = {};           // "upstream/main": what the branch goes on following; none: the target
     bool isUpstream = false;                       // the target is what the branch follows
-    // "topic" follows "origin/develop", where it began, and Git would not push it there without being told. The target is a branch of its
-    // own name.
+    // "topic" follows "origin/develop", where it began, and Git would not push it there without being
+    // told. The target is a branch of its own name.
     std::optional<PushTarget> whereItBegan = {};
     bool canForce = false;
     bool needsFetch = false;                       // nobody has ever fetched what the branch follows; `fetchUpstream` does

@@ -34,7 +34,8 @@ QList<std::pair<QString, QString>> settingsMissedBy(const Environment& other, co
     for (const ConfigEntry& entry : here) {
         if (there.removeOne(entry)) continue;
         const bool isOneOfMany = entry.section == "remote" && QStringList{"push", "url", "pushurl"}.contains(entry.variable);
-        const auto last = std::find_if(here.rbegin(), here.rend(), [&](const ConfigEntry& one) { return one.key() == entry.key(); });
+        const auto last =
+            std::find_if(here.rbegin(), here.rend(), [&](const ConfigEntry& one) { return one.key() == entry.key(); });
         missed.append({entry.key(), (isOneOfMany ? entry : *last).value.value_or("true")});
     }
     return missed;
@@ -68,7 +69,8 @@ std::optional<QString> configuredPushRemote(const QString& branch, const Locatio
 }
 
 QString questionForPushRemote(const Location& repo) {
-    return fill("__qv_b=$(%1) && %2 \"$__qv_b\"", hostCommand({"symbolic-ref", "--quiet", "HEAD"}, repo), hostCommand(question, repo));
+    return fill("__qv_b=$(%1) && %2 \"$__qv_b\"", hostCommand({"symbolic-ref", "--quiet", "HEAD"}, repo),
+                hostCommand(question, repo));
 }
 
 std::optional<QString> pushRemoteIn(QByteArrayView answer) {
@@ -84,17 +86,19 @@ std::optional<PushTarget> usualTarget(const QString& branch, const QString& remo
     const ScratchFolder scratch(repo);
     scratch.folder.write("HEAD", "ref: refs/heads/" + pathToBytes(branch) + '\n');
     scratch.folder.write("commondir", pathToBytes(common) + '\n');
-    const Location own = repo.isRemote() ? repo.sshTarget()->location(inRepository(folders.first())) : Location::folder(inRepository(folders.first()));
+    const Location own = repo.isRemote() ? repo.sshTarget()->location(inRepository(folders.first()))
+                                         : Location::folder(inRepository(folders.first()));
     scratch.folder.copy(own.child("config.worktree"), "config.worktree");
 
     // Each address leads back to the repository itself, so no server is asked, and nothing but the rules matters.
-    RunOptions options{.okStatuses = {0, 1, 128}, .environment = {{"GIT_DIR", hostPath(scratch.folder.url)}, {"GIT_ALLOW_PROTOCOL", "file"}}};
+    RunOptions options{.okStatuses = {0, 1, 128},
+                       .environment = {{"GIT_DIR", hostPath(scratch.folder.url)}, {"GIT_ALLOW_PROTOCOL", "file"}}};
     options.settings = settingsMissedBy(options.environment, repo);
     options.settings.emplaceBack("push.pushOption", "");
     for (const QString& address : addressesOf(remote, repo))
         options.settings += {{"url." + common + ".insteadOf", address}, {"url." + common + ".pushInsteadOf", address}};
-    const QByteArray told = runData({"push", "--dry-run", "--porcelain", "--no-verify", "--no-signed", "--no-recurse-submodules", "--no-follow-tags",
-                                     "--receive-pack=git-receive-pack", "--", remote},
+    const QByteArray told = runData({"push", "--dry-run", "--porcelain", "--no-verify", "--no-signed", "--no-recurse-submodules",
+                                     "--no-follow-tags", "--receive-pack=git-receive-pack", "--", remote},
                                     repo, options);
     const auto ref = destinationOf(branch, told);
     return ref ? std::optional(PushTarget{remote, *ref}) : std::nullopt;

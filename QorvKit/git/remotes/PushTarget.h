@@ -30,8 +30,8 @@ std::optional<QString> configuredPushRemote(const QString& branch, const Locatio
 QString questionForPushRemote(const Location& repo);
 std::optional<QString> pushRemoteIn(QByteArrayView answer);
 
-// What `git push` would do there with the branch checked out, found out without the network. None: Git names no place, or leaves the
-// branch out.
+// What `git push` would do there with the branch checked out, found out without the network. None: Git
+// names no place, or leaves the branch out.
 std::optional<PushTarget> usualTarget(const QString& branch, const QString& remote, const Location& repo);
 
 }  // namespace qorv::Git

@@ -24,7 +24,8 @@ QList<RemovedRemote::Setting> settingsOf(const QString& name, const Location& re
         if (entry.section == "branch" && entry.variable == "remote" && entry.value == name) followers.insert(entry.subsection);
 
     const auto belongs = [&](const ConfigEntry& entry) {
-        if (entry.section == "remote") return entry.subsection == name || (entry.variable == "pushdefault" && entry.value == name);
+        if (entry.section == "remote")
+            return entry.subsection == name || (entry.variable == "pushdefault" && entry.value == name);
         if (entry.variable == "merge") return followers.contains(entry.subsection);
         return (entry.variable == "remote" || entry.variable == "pushremote") && entry.value == name;
     };
@@ -36,7 +37,8 @@ QList<RemovedRemote::Setting> settingsOf(const QString& name, const Location& re
 
 // Those of a remote "team/a" too when it is "team" that goes.
 QList<RemovedRemote::Ref> refsOf(const QString& name, const Location& repo) {
-    const QByteArray output = runData({"for-each-ref", "--format=%(objectname)%00%(refname)%00%(symref)", "refs/remotes/" + name}, repo);
+    const QByteArray output =
+        runData({"for-each-ref", "--format=%(objectname)%00%(refname)%00%(symref)", "refs/remotes/" + name}, repo);
     QList<RemovedRemote::Ref> refs;
     for (const QByteArrayView line : records(output, '\n')) {
         const auto words = fields(line, '\0');
@@ -50,7 +52,8 @@ void restoreRefs(const RemovedRemote& remote, const Location& repo) {
     for (const RemovedRemote::Ref& ref : refsOf(remote.name, repo)) present.insert(ref.name);
     QByteArray input;
     for (const RemovedRemote::Ref& ref : remote.refs)
-        if (ref.target.isEmpty() && !present.contains(ref.name)) input += "create " + pathToBytes(ref.name) + ' ' + pathToBytes(ref.object) + '\n';
+        if (ref.target.isEmpty() && !present.contains(ref.name))
+            input += "create " + pathToBytes(ref.name) + ' ' + pathToBytes(ref.object) + '\n';
     if (!input.isEmpty()) runData({"update-ref", "--stdin"}, repo, {.input = input});
     for (const RemovedRemote::Ref& ref : remote.refs)
         if (!ref.target.isEmpty() && !present.contains(ref.name)) runData({"symbolic-ref", ref.name, ref.target}, repo);
@@ -58,7 +61,9 @@ void restoreRefs(const RemovedRemote& remote, const Location& repo) {
 
 }  // namespace
 
-void addRemote(const QString& name, const QString& url, const Location& repo) { runData({"remote", "add", "--", name, url}, repo); }
+void addRemote(const QString& name, const QString& url, const Location& repo) {
+    runData({"remote", "add", "--", name, url}, repo);
+}
 
 void setRemoteURL(const QString& name, const QString& url, const Location& repo) {
     const QString key = "remote." + name + ".url";
@@ -94,7 +99,8 @@ void restoreRemote(const RemovedRemote& remote, const Location& repo) {
     for (const ConfigEntry& entry : configEntries("remote|branch", "--local", repo)) present.insert(entry.key());
     const Shield shield;
     for (const RemovedRemote::Setting& setting : remote.settings)
-        if (!present.contains(setting.key)) runData({"config", "--local", "--add", "--", setting.key, setting.value.value_or("true")}, repo);
+        if (!present.contains(setting.key))
+            runData({"config", "--local", "--add", "--", setting.key, setting.value.value_or("true")}, repo);
     restoreRefs(remote, repo);
 }
 

@@ -39,7 +39,10 @@ QList<GitRemote> remotes(const Location& repo) {
     QList<GitRemote> all;
     for (const QString& name : names) {
         const QStringList fetched = urls.value(name), pushed = pushURLs.value(name);
-        all.append({.name = name, .url = fetched.value(0), .pushURLs = pushed == fetched ? QStringList() : pushed, .others = fetched.mid(1)});
+        all.append({.name = name,
+                    .url = fetched.value(0),
+                    .pushURLs = pushed == fetched ? QStringList() : pushed,
+                    .others = fetched.mid(1)});
     }
     return all;
 }
@@ -61,7 +64,8 @@ std::optional<QString> validateRemoteName(const QString& name, const QStringList
 
 std::optional<QString> validateRemoteURL(const QString& url) {
     if (url.isEmpty()) return say("Enter the address", "请填写地址");
-    if (std::ranges::any_of(url, [](QChar c) { return isLineBreak(c.unicode()); })) return say("An address must be a single line", "地址只能有一行");
+    if (std::ranges::any_of(url, [](QChar c) { return isLineBreak(c.unicode()); }))
+        return say("An address must be a single line", "地址只能有一行");
     return {};
 }
 

@@ -155,7 +155,8 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
     // A rebase that only the configuration wants asks before it leaves out anybody's work.
     const bool mayRebase = command.isEmpty() || (command.first() == "rebase" && strategy != PullStrategy::rebase);
     const MergeWork lost = mayRebase ? mergeWork(*upstream, repo) : MergeWork();
-    if (command.isEmpty() || !lost.isEmpty()) return {.commits = 0, .isUndecided = true, .lost = lost, .dropped = droppedBy(*upstream, repo)};
+    if (command.isEmpty() || !lost.isEmpty())
+        return {.commits = 0, .isUndecided = true, .lost = lost, .dropped = droppedBy(*upstream, repo)};
     command.first() == "rebase" ? refuseLossByReplaying(*upstream, *upstream, repo) : refuseLossByMerging(*upstream, repo);
     const Autostash changes(command.first(), autostash, repo);
     command += QStringList("--quiet") + changes.options() + QStringList(shortNameIfClear(*upstream, repo));
@@ -180,7 +181,8 @@ BranchUpdate updateBranch(const QString& name, const Location& repo) {
     }
     const auto after = resolveCommit(branch, repo);
     if (before && after && before != after)
-        return {.kind = BranchUpdate::Kind::updated, .commits = quietly([&] { return countCommits({*before + ".." + *after}, repo); })};
+        return {.kind = BranchUpdate::Kind::updated,
+                .commits = quietly([&] { return countCommits({*before + ".." + *after}, repo); })};
     if (!refusal) return {};
 
     // It was refused because the branch has commits of its own, or for a reason that Git has told.
@@ -193,8 +195,8 @@ BranchUpdate updateBranch(const QString& name, const Location& repo) {
             .behind = counts->second};
 }
 
-// Git gives up at the first address that it cannot reach, and does not say which of the others have the commits. So each is asked to take
-// them once more. None: no address has them.
+// Git gives up at the first address that it cannot reach, and does not say which of the others have the commits. So each is
+// asked to take them once more. None: no address has them.
 static std::optional<PushedInPart> pushToEach(const QString& refspec, const PushTarget& target, const Location& repo) {
     const QString addresses = quietly([&] { return run({"remote", "get-url", "--push", "--all", "--", target.remote}, repo); });
     const QStringList all = addresses.split('\n', Qt::SkipEmptyParts);
@@ -241,7 +243,8 @@ void forcePush(const QString& branch, const PushTarget& target, const QString& e
         if (!target.isBranch() || isProtected({target.remote, name}, repo))
             throw WorkingTree::Failure{{fill(say("Qorvel never force-pushes %1.", "Qorvel 不会强制推送 %1。"), name)}};
     const QString source = commit.value_or("refs/heads/" + branch);
-    runData({"push", "--quiet", "--force-with-lease=" + target.ref + ':' + expecting, "--", target.remote, source + ':' + target.ref}, repo);
+    const QString lease = "--force-with-lease=" + target.ref + ':' + expecting;
+    runData({"push", "--quiet", lease, "--", target.remote, source + ':' + target.ref}, repo);
     rememberGoingToNetwork(repo);
 }
 

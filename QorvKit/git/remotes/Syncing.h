@@ -19,8 +19,8 @@ enum class PullStrategy { configured, merge, rebase, mergeStrangers };
 
 namespace Git {
 
-// Everything that a pull has to wait for, so that it can still be called off. False: the remote no longer has the branch, and what was known of
-// it is forgotten.
+// Everything that a pull has to wait for, so that it can still be called off. False: the remote no longer
+// has the branch, and what was known of it is forgotten.
 bool fetchUpstream(const QString& branch, const Location& repo);
 
 // Fetches the branches of a remote, and answers with the full name that one of them has here.
@@ -32,9 +32,9 @@ bool followNamesake(const QString& branch, const Location& repo);
 
 struct Joined {
     std::optional<int> commits;                    // that came in; none: the branch had no commit before
-    bool isUndecided = false;                      // both sides have new commits, and the user has to say how to join them: nothing is done
+    bool isUndecided = false;                      // nothing is done: the user has to say how to join new commits of both sides
     MergeWork lost = {};                           // if undecided: what a rebase would leave out
-    int dropped = 0;                               // … and commits of this branch that the remote one had once, and has dropped since
+    int dropped = 0;                               // … and commits of this branch that the remote one had once, but has dropped
     QStringList unmerged = {};                     // local changes that were put back, but clash with what came in
     bool operator==(const Joined&) const = default;
 };
@@ -62,8 +62,8 @@ struct PushedInPart {
 std::optional<PushedInPart> push(const QString& branch, const PushTarget& target, bool follows, const Location& repo);
 bool isRejectedPush(const QString& message);       // the remote has commits that the branch lacks
 
-// Puts a branch, or another commit, in the place of a remote branch, provided that this is still where it is expected. Refuses protected
-// branches.
+// Puts a branch, or another commit, in the place of a remote branch, provided that this is still where
+// it is expected. Refuses protected branches.
 void forcePush(const QString& branch, const PushTarget& target, const QString& expecting, const Location& repo,
                const std::optional<QString>& commit = {});
 

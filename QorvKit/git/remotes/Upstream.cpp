@@ -62,7 +62,8 @@ std::optional<QString> trackingRef(const RemoteBranch& place, const Location& re
         if (entry.value->startsWith('^') && starOf(entry.value->sliced(1), name)) return {};
         const QString rule = entry.value->startsWith('+') ? entry.value->sliced(1) : *entry.value;
         const QString target = rule.section(':', 1);
-        if (const auto star = starOf(rule.section(':', 0, 0), name); star && !found && !target.isEmpty()) found = QString(target).replace('*', *star);
+        if (const auto star = starOf(rule.section(':', 0, 0), name); star && !found && !target.isEmpty())
+            found = QString(target).replace('*', *star);
     }
     return found;
 }
@@ -71,7 +72,8 @@ void fetchAlso(const RemoteBranch& place, const Location& repo) {
     if (trackingRef(place, repo)) return;
     const QStringList remotes = remoteNames(repo);
     if (!remotes.contains(place.remote)) return;             // an address
-    // Once the branch is deleted there, every fetch would fail for a rule without a star. With this one hardly another branch comes along.
+    // Once the branch is deleted there, every fetch would fail for a rule without a star. With this one
+    // hardly another branch comes along.
     const QString pattern = place.branch.chopped(1) + '*' + place.branch.last(1);
     const QString rule = fill("+refs/heads/%1:refs/remotes/%2/%1", pattern, place.remote);
     runData({"config", "--local", "--add", "--", fill("remote.%1.fetch", place.remote), rule}, repo);

@@ -37,7 +37,9 @@ void sortByPath(QList<FileChange>& changes) {
         keys = makeInParallel(all.size(), 1000, [&](qsizetype place) { return nameKey(all[place].path); });
     std::vector<qsizetype> places(all.size());
     std::iota(places.begin(), places.end(), 0);
-    const auto isBefore = [&](qsizetype a, qsizetype b) { return keys.empty() ? compareNames(all[a].path, all[b].path) < 0 : keys[a] < keys[b]; };
+    const auto isBefore = [&](qsizetype a, qsizetype b) {
+        return keys.empty() ? compareNames(all[a].path, all[b].path) < 0 : keys[a] < keys[b];
+    };
     sortInParallel(std::span(places), isBefore, std::max<size_t>(2000, places.size() / 8));
 
     QList<FileChange> sorted;

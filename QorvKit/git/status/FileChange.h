@@ -20,8 +20,8 @@ struct FileChange {
     bool isSubmodule = false;
     bool isBehind = false;                         // a submodule still at a commit before the recorded one, as after a pull
     bool isOnlyInside = false;                     // a submodule whose changes only it can commit
-    bool isOfOperation = false;                    // in conflict, or as a merge or the like has brought it: to throw it away would drop
-                                                   // the other side's work
+    bool isOfOperation = false;                    // in conflict, or as a merge or the like has brought it: to throw it away
+                                                   // would drop the other side's work
     std::optional<int> additions = {};             // none: not counted, as in binary files. Never to be shown as 0
     std::optional<int> deletions = {};
     std::optional<Stage> stage = {};               // only in the split lists of a status

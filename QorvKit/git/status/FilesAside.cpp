@@ -20,7 +20,9 @@ bool isGit(pid_t id) {
 
 bool isEditor(pid_t id) {                          // for the message of a commit
     const QByteArrayList line = process::commandLine(id);
-    const auto names = [&line](const char* part) { return std::ranges::any_of(line, [part](const QByteArray& word) { return word.contains(part); }); };
+    const auto names = [&line](const char* part) {
+        return std::ranges::any_of(line, [part](const QByteArray& word) { return word.contains(part); });
+    };
     return names("COMMIT_EDITMSG") && !names("commit-msg");
 }
 
@@ -32,7 +34,8 @@ bool isHook(pid_t id) {
 
 bool mayStash(pid_t id) {
     const QByteArrayList line = process::commandLine(id);
-    return std::ranges::any_of(std::array{"pull", "rebase", "merge"}, [&line](const char* command) { return line.contains(command); });
+    return std::ranges::any_of(std::array{"pull", "rebase", "merge"},
+                               [&line](const char* command) { return line.contains(command); });
 }
 
 // What a stopped rebase or merge has put aside lies there as well, until somebody goes on with it.
@@ -52,7 +55,8 @@ FilesAside filesAside(const Location& repo) {
     for (const process::Running& git : all) {
         if (!isGit(git.id) || files::linkTarget("/proc/" + QString::number(git.id) + "/cwd") != folder) continue;
         const auto hasStarted = [&](bool (*kind)(pid_t)) {
-            return std::ranges::any_of(all, [&](const process::Running& other) { return other.parent == git.id && kind(other.id); });
+            return std::ranges::any_of(all,
+                                       [&](const process::Running& other) { return other.parent == git.id && kind(other.id); });
         };
         if (hasStarted(isHook)) return FilesAside::Yes;
         mayHaveStashed |= mayStash(git.id);

@@ -1,5 +1,5 @@
-// Git puts changes aside while it works, and brings them back at its end: so do hook managers for what is not committed, and so does a
-// pull, rebase or merge with `--autostash`. Here is told of the Git that others run, say in a terminal.
+// Git puts changes aside while it works, and brings them back at its end: so do hook managers for what is not committed, and so
+// does a pull, rebase or merge with `--autostash`. Here is told of the Git that others run, say in a terminal.
 
 #pragma once
 
@@ -9,7 +9,7 @@ namespace qorv::Git {
 
 enum class FilesAside {
     No,
-    Perhaps,                                       // at any moment: a pull, rebase or merge runs, or a commit whose hooks are still to come
+    Perhaps,                                       // at any moment: a pull, rebase or merge runs, or a commit with hooks to come
     Yes,                                           // the files are not what the user has
 };
 

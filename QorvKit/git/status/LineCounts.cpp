@@ -105,7 +105,8 @@ struct Question {
 };
 
 QStringList numstat(const QStringList& revisions, qint64 size) {
-    return QStringList{"diff", "--numstat", "-z", "-M", "--diff-algorithm=" + diffAlgorithm(size)} + revisions + QStringList("--");
+    const QStringList diff = {"diff", "--numstat", "-z", "-M", "--diff-algorithm=" + diffAlgorithm(size)};
+    return diff + revisions + QStringList("--");
 }
 
 // A filter that fails ends Git at its file. The others are counted without that one.
@@ -147,12 +148,13 @@ LineCounts answer(const Question& question, const Location& repo) {
 
 QString baseOf(const RepoStatus& status) {
     if (!status.isInitial) return "HEAD";
-    const auto tracked = std::ranges::find_if(status.changes, [](const FileChange& change) { return change.indexHash.has_value(); });
+    const auto tracked =
+        std::ranges::find_if(status.changes, [](const FileChange& change) { return change.indexHash.has_value(); });
     return emptyTree(tracked == status.changes.end() ? QString() : *tracked->indexHash);
 }
 
-// A renamed file that has little in common with the old one is a new file for `diff`. It is shown beside the old one all the same, and its
-// lines are counted so.
+// A renamed file that has little in common with the old one is a new file for `diff`. It is shown beside the
+// old one all the same, and its lines are counted so.
 QList<FileChange> torn(const QList<FileChange>& changes, const LineCounts& counts) {
     QList<FileChange> found;
     for (const FileChange& change : changes) {
@@ -175,11 +177,12 @@ void putCounts(const LineCounts& counts, int comparison, QList<FileChange>& chan
     }
 }
 
-// All comparisons in one exchange, and a look at the files, which tells later edits whether one has changed meanwhile. It is asked
-// every few seconds for each repository on a host, so a clean one costs nothing.
+// All comparisons in one exchange, and a look at the files, which tells later edits whether one has changed meanwhile. It is
+// asked every few seconds for each repository on a host, so a clean one costs nothing.
 void countOnHost(RepoStatus& status, const Location& repo) {
     const QStringList paths = pathsOnDisk(status.changes);
-    const bool isTracked = std::ranges::any_of(status.changes, [](const FileChange& change) { return change.kind != Kind::untracked; });
+    const bool isTracked =
+        std::ranges::any_of(status.changes, [](const FileChange& change) { return change.kind != Kind::untracked; });
     QStringList scripts;
     if (isTracked) {
         scripts = {hostCommand(numstat({baseOf(status)}, 0), repo)};
@@ -197,9 +200,11 @@ void countOnHost(RepoStatus& status, const Location& repo) {
     for (int i = 0; i < comparisons; i++) counts.append(parseNumstat(replies[i].output));
     scripts.clear();
     if (isTracked)
-        for (const FileChange& change : torn(status.changes, counts.first())) scripts.append(hostCommand(besideOld(change), repo));
+        for (const FileChange& change : torn(status.changes, counts.first()))
+            scripts.append(hostCommand(besideOld(change), repo));
     if (!scripts.isEmpty())
-        for (const SSHReply& reply : quietly([&] { return SSHSession::runTogether(scripts, *repo.sshTarget()); })) counts.first().insert(parseNumstat(reply.output));
+        for (const SSHReply& reply : quietly([&] { return SSHSession::runTogether(scripts, *repo.sshTarget()); }))
+            counts.first().insert(parseNumstat(reply.output));
     for (auto* list : {&status.changes, &status.halves}) {
         for (int i = 0; i < comparisons; i++) putCounts(counts[i], i, *list);
         putLines(found, *list);

@@ -149,7 +149,8 @@ static bool looksCommented(const QByteArray& message) { return ('\n' + message).
 
 // For a commit of the same author. Empty: there is no such commit, as where a rebase makes a merge of its own.
 static Environment authorOf(const QString& commit, const Location& repo) {
-    const QStringList author = quietly([&] { return run({"log", "-1", "--format=%an%n%ae%n%ad", "--date=raw", commit, "--"}, repo); }).split('\n');
+    const QStringList author =
+        quietly([&] { return run({"log", "-1", "--format=%an%n%ae%n%ad", "--date=raw", commit, "--"}, repo); }).split('\n');
     if (author.size() < 3) return {};
     return {{"GIT_AUTHOR_NAME", author[0]}, {"GIT_AUTHOR_EMAIL", author[1]}, {"GIT_AUTHOR_DATE", author[2]}};
 }
@@ -163,7 +164,8 @@ static std::optional<StoppedCommit> stoppedInRebase(const Location& gitDirectory
         if (!message || !looksCommented(*message) || bringsNothingNew(repo)) return {};
         return StoppedCommit{*message, {"--no-verify", "--file=-"}, authorOf("REBASE_HEAD", repo)};
     }
-    if (const auto message = read("rebase-merge/message-fixup")) return StoppedCommit{*message, {"--no-verify", "--amend", "--file=-"}};
+    if (const auto message = read("rebase-merge/message-fixup"))
+        return StoppedCommit{*message, {"--no-verify", "--amend", "--file=-"}};
     if (read("rebase-merge/current-fixups") || bringsNothingNew(repo)) return {};
     return StoppedCommit{pathToBytes(message("HEAD", repo)), {"--no-verify", "--amend", "--no-edit"}};
 }
@@ -197,7 +199,9 @@ static std::optional<QString> turnBack(RepoOperation operation, const char* step
 
 std::optional<QString> skip(RepoOperation operation, const Location& repo) { return turnBack(operation, "--skip", repo); }
 
-std::optional<QString> abortOperation(RepoOperation operation, const Location& repo) { return turnBack(operation, "--abort", repo); }
+std::optional<QString> abortOperation(RepoOperation operation, const Location& repo) {
+    return turnBack(operation, "--abort", repo);
+}
 
 }  // namespace Git
 }  // namespace qorv

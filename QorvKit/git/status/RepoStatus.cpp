@@ -105,7 +105,8 @@ std::optional<FileChange> readChange(QByteArrayView record, QByteArrayView oldPa
         default: return {};
     }
     if (record.size() < 3) return {};
-    return FileChange{.path = pathFromBytes(record.sliced(2)), .kind = Kind::untracked, .indexState = u'?', .worktreeState = u'?'};
+    return FileChange{
+        .path = pathFromBytes(record.sliced(2)), .kind = Kind::untracked, .indexState = u'?', .worktreeState = u'?'};
 }
 
 size_t filesOf(const RepoStatus& status) {
@@ -123,12 +124,14 @@ void countAgainstFork(RepoStatus& status, const std::optional<QString>& configur
     if (!remote || status.upstream->startsWith(*remote + '/')) return;
     status.pushedTo = PushTarget{*remote, "refs/heads/" + *status.branch}.name();
     // None: nothing has been pushed there yet.
-    if (const auto counts = quietly([&] { return aheadBehind("HEAD", "refs/remotes/" + *remote + '/' + *status.branch, repo); })) status.ahead = counts->first;
+    if (const auto counts = quietly([&] { return aheadBehind("HEAD", "refs/remotes/" + *remote + '/' + *status.branch, repo); }))
+        status.ahead = counts->first;
 }
 
 // With all else that a status asks for, in one exchange.
 RepoStatus statusOnHost(const QStringList& command, const Location& repo) {
-    const QString operation = "cd -- \"$(" + hostCommand({"rev-parse", "--absolute-git-dir"}, repo) + ")\" && { " + scriptForOperation() + "; }";
+    const QString operation = "cd -- \"$(" + hostCommand({"rev-parse", "--absolute-git-dir"}, repo) + ")\" && { " +
+                              scriptForOperation() + "; }";
     QString script = hostCommand(command, repo) + "\n__qv_s=$?";
     for (const QString& question : {questionForHost(repo), questionForPushRemote(repo), operation})
         script += "\nprintf '\\0'\n{ " + question + "; } 2>/dev/null";
@@ -136,15 +139,17 @@ RepoStatus statusOnHost(const QStringList& command, const Location& repo) {
     checkStop();
     QByteArrayView printed = reply.output;
     const auto takeLast = [&printed] {
-        const qsizetype end = printed.isEmpty() ? -1 : printed.lastIndexOf('\0');     // Qt 6.8 finds the byte behind an empty view
+        const qsizetype end = printed.isEmpty() ? -1 : printed.lastIndexOf('\0');   // Qt 6.8 finds the byte behind an empty view
         const QByteArrayView last = printed.sliced(end + 1);
         printed.truncate(qMax<qsizetype>(end, 0));
         return last;
     };
     const QByteArrayView trace = takeLast(), pushRemote = takeLast(), settings = takeLast();
-    if (reply.error.contains("option `porcelain'"))
-        throw Failure{{.text = fill(say("Git on %1 is too old. Version 2.11 or a later one is needed.", "%1 上的 Git 太旧，需要 2.11 或更新的版本。"),
-                                    repo.sshTarget()->address()), .code = reply.status}};
+    if (reply.error.contains("option `porcelain'")) {
+        const QString tooOld = say("Git on %1 is too old. Version 2.11 or a later one is needed.",
+                                   "%1 上的 Git 太旧，需要 2.11 或更新的版本。");
+        throw Failure{{.text = fill(tooOld, repo.sshTarget()->address()), .code = reply.status}};
+    }
     if (reply.status != 0) throw failure({.exit = {.status = reply.status}, .out = printed.toByteArray(), .err = reply.error});
     RepoStatus status = parseStatus(printed);
     hearOfHost(settings, repo);
@@ -232,7 +237,8 @@ struct Moment {
 };
 QList<Moment> momentsOfHead(int most, const Location& repo) {
     QList<Moment> moments;
-    const QString output = run({"log", "--walk-reflogs", "--date=unix", "--format=%H %gd", "-n", QString::number(most), "HEAD", "--"}, repo);
+    const QString output =
+        run({"log", "--walk-reflogs", "--date=unix", "--format=%H %gd", "-n", QString::number(most), "HEAD", "--"}, repo);
     for (const QString& line : output.split('\n', Qt::SkipEmptyParts))                  // "4f49496… HEAD@{1798811111}"
         moments.append({line.section(' ', 0, 0), line.section('{', 1).chopped(1).toLongLong()});
     return moments;
@@ -244,7 +250,7 @@ bool wasLeftByHead(const QString& path, const Location& repo) {
     constexpr int looked = 10;
     const QList<Moment> own = momentsOfHead(1, repo.child(path)), all = momentsOfHead(looked, repo);
     for (qsizetype i = 1; i < all.size() && !own.isEmpty() && all[i - 1].time >= own[0].time; i++) {
-        const QString entry = run({literalPathspecs, "ls-tree", all[i].commit, "--", path}, repo);   // "160000 commit 4f49496…\tlib"
+        const QString entry = run({literalPathspecs, "ls-tree", all[i].commit, "--", path}, repo);  // "160000 commit 4f49…\tlib"
         if (entry.section('\t', 0, 0).section(' ', 2) == own[0].commit) return true;
     }
     return false;
@@ -274,7 +280,8 @@ static bool isUnedited(const FileChange& change) {
 
 // Submodules and conflicts are looked at by further commands.
 static bool tellsAll(const RepoStatus& status) {
-    return std::ranges::none_of(status.changes, [](const FileChange& change) { return change.isSubmodule || change.kind == Kind::conflicted; });
+    return std::ranges::none_of(status.changes,
+                                [](const FileChange& change) { return change.isSubmodule || change.kind == Kind::conflicted; });
 }
 
 static RepoStatus statusHere(const QStringList& command, const Location& repo, const RepoStatus& last) {
@@ -290,12 +297,15 @@ RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const
     const QStringList command = {"status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"};
     RepoStatus status = repo.isRemote() ? statusOnHost(command, repo) : statusHere(command, repo, last);
     if (!repo.isRemote()) {
-        if (status.ahead > 0 && status.branch) countAgainstFork(status, quietly([&] { return configuredPushRemote(*status.branch, repo); }), repo);
+        if (status.ahead > 0 && status.branch)
+            countAgainstFork(status, quietly([&] { return configuredPushRemote(*status.branch, repo); }), repo);
         status.operation = gitDirectory ? currentOperation(*gitDirectory) : std::nullopt;
     }
-    if (status.output != 0 && status.output == last.output && last.isSplit == split && last.operation == status.operation) return status;
+    if (status.output != 0 && status.output == last.output && last.isSplit == split && last.operation == status.operation)
+        return status;
 
-    if (status.conflictCount() > 0) addUnlisted(status, parseStatus(runData(command + QStringList("--no-renames"), repo)).changes);
+    if (status.conflictCount() > 0)
+        addUnlisted(status, parseStatus(runData(command + QStringList("--no-renames"), repo)).changes);
     for (FileChange& change : status.changes) change.isBehind = isBehind(change, repo);
     status.files = filesOf(status);
     status.isSplit = split;

@@ -17,7 +17,7 @@ struct RepoStatus {
     std::optional<QString> pushedTo = {};          // "fork/main", where that is not the upstream
     bool isInitial = false;                        // no commit yet
     QList<FileChange> changes = {};                // every changed path once
-    QList<FileChange> halves = {};                 // only when `isSplit`: what is staged, then the rest; a path may be there twice
+    QList<FileChange> halves = {};                 // only if `isSplit`: what is staged, then the rest; a path may be there twice
     bool isSplit = false;                          // the project works with the staging area
     std::optional<RepoOperation> operation = {};
 
@@ -32,8 +32,8 @@ struct RepoStatus {
 
 namespace Git {
 
-// Without line counts, see `countLines`. With a Git directory, the operation in progress is looked up too, on hosts always. Throws
-// what `run` throws. Where nothing has changed it is `last` again, with the very same lists.
+// Without line counts, see `countLines`. With a Git directory, the operation in progress is looked up too, on hosts always.
+// Throws what `run` throws. Where nothing has changed it is `last` again, with the very same lists.
 RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const Location& repo, const RepoStatus& last = {});
 
 RepoStatus parseStatus(QByteArrayView porcelain);                         // `status --porcelain=v2 --branch -z`

@@ -10,7 +10,8 @@
 
 namespace qorv::Git {
 
-FreshIndex::FreshIndex(const QString& index, const files::FileInfo& before) : index(index), copy(index + ".qorvel"), before(before) {}
+FreshIndex::FreshIndex(const QString& index, const files::FileInfo& before)
+    : index(index), copy(index + ".qorvel"), before(before) {}
 
 FreshIndex::~FreshIndex() { unlink(pathToBytes(copy).constData()); }
 

@@ -28,15 +28,19 @@ TextLooks::Look MarkdownStyler::look(const Font& font, const QColor& color) cons
 MarkdownStyler::Styled MarkdownStyler::style(int index, const MarkdownReveal& reveal, Highlighter::State state,
                                              const MarkdownLineLook* former) const {
     const auto& line = document.lines[size_t(index)];
-    Draft draft{.index = index, .line = line, .reveal = reveal, .from = firstVisible(index), .state = state, .start = line.range.from};
+    Draft draft{.index = index, .line = line, .reveal = reveal,
+                .from = firstVisible(index), .state = state, .start = line.range.from};
     draft.look.place = places[index];
     draft.look.gap = markdownGap(document, index, metrics);
-    if (index > 0) draft.look.quoteBarsAbove = int(std::min(places[index - 1].quoteBars.size(), draft.look.place.quoteBars.size()));
+    if (index > 0)
+        draft.look.quoteBarsAbove = int(std::min(places[index - 1].quoteBars.size(), draft.look.place.quoteBars.size()));
     draft.frame = {.width = width, .indent = draft.look.place.indent, .height = metrics.lineHeight, .baseline = -1};
     draft.looks = TextLooks(line.range.length(), look(metrics.body, theme.text));
     const bool isText = line.kind == Kind::paragraph || line.kind == Kind::heading;
     if (isText && draft.look.place.indent == 0) draft.frame.align = alignments[size_t(index)];
-    const auto use = [&](const Font& font, const QColor& color) { draft.looks = TextLooks(line.range.length(), look(font, color)); };
+    const auto use = [&](const Font& font, const QColor& color) {
+        draft.looks = TextLooks(line.range.length(), look(font, color));
+    };
 
     switch (line.kind) {
         case Kind::heading: styleHeading(draft); break;
@@ -140,7 +144,8 @@ void MarkdownStyler::styleAlertTitle(Draft& draft, const AlertTitle& title) cons
         look.font.weight = Weight::Bold;
         look.colour = title.isWarning ? theme.problem : theme.accent;
     });
-    for (const Range& mark : {Range{draft.from, words.from}, Range{words.to, draft.line.range.to}}) draft.isRevealed() ? draft.color(mark, theme.tertiary) : draft.hide(mark);
+    for (const Range& mark : {Range{draft.from, words.from}, Range{words.to, draft.line.range.to}})
+        draft.isRevealed() ? draft.color(mark, theme.tertiary) : draft.hide(mark);
 }
 
 void MarkdownStyler::styleFootnote(Draft& draft) const {
@@ -253,7 +258,8 @@ void MarkdownStyler::styleTable(Draft& draft, const MarkdownLineLook* former) co
         return styleTableSource(draft);
     if (draft.line.kind == Kind::tableHeader && !draft.content().isEmpty()) {
         draft.look.isWidthDependent = true;
-        draft.look.table = MarkdownTable::make(*this, draft.line.index, draft.reveal, std::max(width - draft.look.place.indent, leastRoom),
+        draft.look.table = MarkdownTable::make(*this, draft.line.index, draft.reveal,
+                                               std::max(width - draft.look.place.indent, leastRoom),
                                                former ? former->table.get() : nullptr);
         return draft.put(draft.content(), draft.look.table->box());
     }
@@ -273,7 +279,8 @@ void MarkdownStyler::styleTableSource(Draft& draft) const {
     source->isCode = true;
     draft.looks = TextLooks(draft.line.range.length(), source);
     if (draft.line.kind == Kind::tableHeader) {
-        for (const Range& cell : document.cells(table, 0)) draft.change(cell, [](TextLook& look) { look.font.weight = Weight::Bold; });
+        for (const Range& cell : document.cells(table, 0))
+            draft.change(cell, [](TextLook& look) { look.font.weight = Weight::Bold; });
     }
     for (int at = draft.from; at < draft.line.range.to; ++at) {
         if (text[at] == u'\\')

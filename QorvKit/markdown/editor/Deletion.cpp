@@ -52,8 +52,10 @@ class Replacement {
         std::vector<Range> kept = marksOfBlocks();
         if (kept.empty() && canJoin(document, text, gone)) {
             const Range before = gone;
-            if (!isWhole()) gone.to = std::max(gone.to, std::min(firstLetter(document, text, lineOf(gone.to)), lineAt(gone.to).range.to));
-            if (const auto joined = LineNeighbours(document, text, gone, takesWords).separate(passage, withMarks({}))) return joined;
+            if (!isWhole())
+                gone.to = std::max(gone.to, std::min(firstLetter(document, text, lineOf(gone.to)), lineAt(gone.to).range.to));
+            if (const auto joined = LineNeighbours(document, text, gone, takesWords).separate(passage, withMarks({})))
+                return joined;
             gone = before;
         }
         if (!takesWords) return {};
@@ -89,7 +91,8 @@ class Replacement {
     WrittenEdit inLine() const {
         EditDraft draft = withMarks(pipes());
         const int line = lineOf(gone.from);
-        const bool isEmptied = by.isEmpty() && !marked.hasWords({lineAt(gone.from).range.from, gone.from}) && !marked.hasWords({gone.to, lineAt(gone.to).range.to});
+        const bool isEmptied = by.isEmpty() && !marked.hasWords({lineAt(gone.from).range.from, gone.from}) &&
+                               !marked.hasWords({gone.to, lineAt(gone.to).range.to});
         const bool isPlainNow = lineAt(gone.from).kind == Kind::heading && gone.from < lineAt(gone.from).contentStart;
         if (isPlainNow || (isEmptied && beginsItem(document, line))) {         // "-" alone would make a heading of the line above
             if (const auto written = LineNeighbours(document, text, gone, true).separate(passage, draft)) return *written;
@@ -108,7 +111,8 @@ class Replacement {
 
     // Both go, or one would take all that follows for code.
     WrittenEdit withoutFences(const MarkdownDocument::CodeBlock& block) const {
-        const Range open = document.lines[size_t(block.lines.from)].range, close = document.lines[size_t(block.lines.to) - 1].range;
+        const Range open = document.lines[size_t(block.lines.from)].range;
+        const Range close = document.lines[size_t(block.lines.to) - 1].range;
         const int start = document.prefixEnd(block.lines.from);
         EditDraft draft{.gone = {{start, std::min(open.to + 1, close.from)}, {close.from - 1, close.to}}, .caret = start};
         const auto written = LineNeighbours(document, text, {open.from, close.to}, true).separate(passage, draft);
@@ -121,7 +125,8 @@ class Replacement {
         if (gone.isEmpty()) return;
         const int shown = firstShown(document, text, lineOf(gone.from));
         if (first.kind == Kind::heading && gone.from < first.contentStart) {
-            const bool isSign = gone.to <= first.contentStart, isLastSign = gone.to == first.contentStart || first.level == gone.length();
+            const bool isSign = gone.to <= first.contentStart;
+            const bool isLastSign = gone.to == first.contentStart || first.level == gone.length();
             if (isSign && isLastSign) gone = {shown, first.contentStart};
             if (!isSign && gone.from > shown) gone.from = first.contentStart;
         }
@@ -156,7 +161,8 @@ class Replacement {
         if (marked.hasWords({words.from, gone.from}) || marked.hasWords({gone.to, words.to})) {
             const Range first = lineAt(gone.from).range, last = lineAt(gone.to).range;
             const bool isEmptied = !marked.hasWords({first.from, gone.from}) && !marked.hasWords({gone.to, last.to});
-            if (isEmptied && gone.to <= words.to) gone = first.from > words.from ? Range{first.from - 1, last.to} : Range{first.from, last.to + 1};
+            if (isEmptied && gone.to <= words.to)
+                gone = first.from > words.from ? Range{first.from - 1, last.to} : Range{first.from, last.to + 1};
             return;
         }
         const int end = document.lines[below].range.to;
@@ -199,13 +205,15 @@ class Replacement {
                 keepHead(document.tables[size_t(*table)], kept);
                 index = document.tables[size_t(*table)].lines.to;
             } else {
-                if (line.kind == Kind::setextUnderline && hasHeadingLeft(index)) kept.push_back({line.range.from - !isLineStart(gone.from), std::min(gone.to, line.range.to + 1)});
+                if (line.kind == Kind::setextUnderline && hasHeadingLeft(index))
+                    kept.push_back({line.range.from - !isLineStart(gone.from), std::min(gone.to, line.range.to + 1)});
                 ++index;
             }
         }
         if (kept.empty()) return {};
         const int last = lineOf(gone.to), start = document.lines[size_t(last)].range.from;
-        if (gone.to == start || gone.to < lineAt(gone.to).range.to) kept.push_back({start, std::max(start, std::min(gone.to, firstLetter(document, text, last)))});
+        if (gone.to == start || gone.to < lineAt(gone.to).range.to)
+            kept.push_back({start, std::max(start, std::min(gone.to, firstLetter(document, text, last)))});
         return kept;
     }
 
@@ -216,7 +224,8 @@ class Replacement {
     }
 
     void keepFences(const MarkdownDocument::CodeBlock& block, std::vector<Range>& kept) {
-        const Range open = document.lines[size_t(block.lines.from)].range, close = document.lines[size_t(block.lines.to) - 1].range;
+        const Range open = document.lines[size_t(block.lines.from)].range;
+        const Range close = document.lines[size_t(block.lines.to) - 1].range;
         if (block.flavor == Flavor::indented || !block.isClosed || (gone.from <= open.from && close.to <= gone.to)) return;
         const bool isEmptied = gone.from <= open.to + 1 && gone.to >= close.from - 1;
         if (isEmptied) {
@@ -224,12 +233,14 @@ class Replacement {
             return;
         }
         const int lineBreak = !isLineStart(gone.from);
-        if (gone.from <= open.to && gone.to > open.from) kept.push_back({gone.from < open.from ? open.from - lineBreak : open.from, open.to + 1});
+        if (gone.from <= open.to && gone.to > open.from)
+            kept.push_back({gone.from < open.from ? open.from - lineBreak : open.from, open.to + 1});
         if (gone.to >= close.from) kept.push_back({close.from - lineBreak, gone.to > close.to ? close.to + 1 : close.to});
     }
 
     void keepHead(const MarkdownDocument::Table& table, std::vector<Range>& kept) {
-        const Range header = document.lines[size_t(table.lines.from)].range, delimiter = document.lines[size_t(table.lines.from) + 1].range;
+        const Range header = document.lines[size_t(table.lines.from)].range;
+        const Range delimiter = document.lines[size_t(table.lines.from) + 1].range;
         const int end = document.lines[size_t(table.lines.to) - 1].range.to;
         if (gone.to > header.from && gone.to < end) {
             const auto& last = lineAt(gone.to);
@@ -268,8 +279,10 @@ class Replacement {
             const Range all = pair.all(), words = pair.words();
             if (!dropped[i] && gone.overlaps(all)) {
                 const bool isCovered = gone.from <= all.from && all.to <= gone.to;
-                const bool takesComing = !by.isEmpty() && words.from <= place && place <= words.to && (!isCovered || pair.isLook());
-                const bool hasRest = marked.hasWords({words.from, std::min(gone.from, words.to)}) || marked.hasWords({std::max(gone.to, words.from), words.to});
+                const bool takesComing = !by.isEmpty() && words.from <= place && place <= words.to &&
+                                         (!isCovered || pair.isLook());
+                const bool hasRest = marked.hasWords({words.from, std::min(gone.from, words.to)}) ||
+                                     marked.hasWords({std::max(gone.to, words.from), words.to});
                 dropped[i] = (!hasRest && !takesComing) || (isMark && (gone.overlaps(pair.open) || gone.overlaps(pair.close)));
             }
             for (const Range& mark : {pair.open, pair.close}) (dropped[i] ? draft.gone : kept).push_back(mark);
@@ -290,7 +303,8 @@ class Replacement {
             for (size_t j = i + 1; j < dropped.size(); ++j) {
                 const MarkPair& second = marked.pairs[j];
                 const bool isAlike = second.style == first.style && markText(first.open) == markText(second.open);
-                if (dropped[j] || !isAlike || second.open.from < first.close.to || !draft.isGone({first.close.to, second.open.from})) continue;
+                if (dropped[j] || !isAlike || second.open.from < first.close.to) continue;
+                if (!draft.isGone({first.close.to, second.open.from})) continue;
                 draft.gone.push_back(first.close);
                 draft.gone.push_back(second.open);
                 break;
@@ -337,7 +351,8 @@ class Replacement {
         for (size_t i = 0; i < dropped.size(); ++i) {
             if (dropped[i]) continue;
             for (const Range& mark : {marked.pairs[i].open, marked.pairs[i].close})
-                for (int at = mark.from; at < mark.to; ++at) dropped[i] = dropped[i] || (!draft.isGone({at, at + 1}) && !now.isMark(placeNow(at)));
+                for (int at = mark.from; at < mark.to; ++at)
+                    dropped[i] = dropped[i] || (!draft.isGone({at, at + 1}) && !now.isMark(placeNow(at)));
             areDead |= dropped[i];
         }
         return areDead;
@@ -424,7 +439,9 @@ MarkdownStep apart(const MarkdownDocument& document, const QString& text, const 
 
 std::optional<MarkdownStep> roomFor(const MarkdownDocument& document, const QString& text, int caret, QStringView coming) {
     // Signs may still become a mark.
-    const auto isWord = [](QStringView words) { return std::ranges::any_of(words, [](QChar c) { return !QStringView(u" \t0123456789.)-+*_>#|`~=$[]!<:").contains(c); }); };
+    const auto isWord = [](QStringView words) {
+        return std::ranges::any_of(words, [](QChar c) { return !QStringView(u" \t0123456789.)-+*_>#|`~=$[]!<:").contains(c); });
+    };
     const int index = document.lineIndex(caret);
     const Range line = document.lines[size_t(index)].range;
     const QString before = text.sliced(line.from, line.length());

@@ -64,7 +64,8 @@ Range before(const MarkdownDocument& document, const QString& text, int caret, R
     if (reach == Reach::word) {
         const ShownWords shown(text, marked, within, source.has_value());
         const int from = wordBoundary(shown.words, int(shown.words.size()), false);
-        return from < int(shown.words.size()) ? Range{shown.places[size_t(from)].from, shown.places.back().to} : breakBefore(document, text, caret);
+        return from < int(shown.words.size()) ? Range{shown.places[size_t(from)].from, shown.places.back().to}
+                                              : breakBefore(document, text, caret);
     }
     for (int at = caret; at > within.from;) {
         const MarkPair* pair = source ? nullptr : marked.pairAt(at - 1);

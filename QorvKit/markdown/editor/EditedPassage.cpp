@@ -21,10 +21,12 @@ bool isBorder(const MarkdownDocument& document, int index) {
 
 }  // namespace
 
-EditedPassage::EditedPassage(const MarkdownDocument& document, QStringView text, const Range& edited) : document(document), text(text) {
+EditedPassage::EditedPassage(const MarkdownDocument& document, QStringView text, const Range& edited)
+    : document(document), text(text) {
     const int count = int(document.lines.size());
     lines = {document.lineIndex(edited.from) - 1, document.lineIndex(edited.to) + farthest};
-    while (lines.from > 0 && document.lines[size_t(lines.from)].kind == Kind::blank) --lines.from;     // the line below a border stays as it is
+    // The line below a border stays as it is.
+    while (lines.from > 0 && document.lines[size_t(lines.from)].kind == Kind::blank) --lines.from;
     while (lines.from > 0 && !isBorder(document, lines.from)) --lines.from;
     while (lines.to < count && !isBorder(document, lines.to - 1)) ++lines.to;
     lines = {std::max(0, lines.from), std::min(lines.to, count)};
@@ -47,8 +49,10 @@ EditedPassage::Tried EditedPassage::with(const Range& place, QStringView written
     passage += text.sliced(place.to, range.to - place.to);
     const int length = int(passage.size());
     passage += behind;
-    Tried tried{.text = passage, .document = MarkdownDocument(passage), .offset = int(before.size()) - range.from, .line = int(before.count(u'\n')) - lines.from};
-    tried.endsOpen = lines.to < int(document.lines.size()) && tried.document.lines[size_t(tried.document.lineIndex(length))].kind != Kind::blank;
+    Tried tried{.text = passage, .document = MarkdownDocument(passage),
+                .offset = int(before.size()) - range.from, .line = int(before.count(u'\n')) - lines.from};
+    tried.endsOpen = lines.to < int(document.lines.size()) &&
+                     tried.document.lines[size_t(tried.document.lineIndex(length))].kind != Kind::blank;
     return tried;
 }
 

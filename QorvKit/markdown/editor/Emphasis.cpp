@@ -63,7 +63,8 @@ Range aroundSpans(const MarkdownDocument& document, Range words, Style style) {
         for (const auto& span : document.spans) {
             if (span.start >= words.to || span.end <= words.from) continue;
             const bool holds = span.contentStart <= words.from && words.to <= span.contentEnd;
-            const bool takesMarks = span.style == Style::emphasis || span.style == Style::strong || span.style == Style::strike || span.style == Style::link;
+            const bool takesMarks = span.style == Style::emphasis || span.style == Style::strong ||
+                                    span.style == Style::strike || span.style == Style::link;
             const bool isInside = words.from <= span.start && span.end <= words.to;
             if (isInside || (holds && takesMarks && span.style != style)) continue;
             words = {std::min(words.from, span.start), std::max(words.to, span.end)};
@@ -84,7 +85,8 @@ std::vector<Range> stretches(const MarkdownDocument& document, const QString& te
 
 MarkdownStep around(const QString& text, const Range& selection, const QString& mark) {
     const int size = int(mark.size());
-    return {{{selection, mark + text.sliced(selection.from, selection.length()) + mark}}, {selection.from + size, selection.to + size}};
+    return {{{selection, mark + text.sliced(selection.from, selection.length()) + mark}},
+            {selection.from + size, selection.to + size}};
 }
 
 MarkdownStep toggleWords(const MarkdownDocument& document, const QString& text, const Range& selection, Style style) {
@@ -96,7 +98,8 @@ MarkdownStep toggleWords(const MarkdownDocument& document, const QString& text, 
         if (span.style == style && span.contentStart > span.start && std::ranges::any_of(words, holds)) marked.push_back(span);
     }
     const auto isMarked = [&](int at) {
-        return isWhiteAt(text, at) || std::ranges::any_of(marked, [at](const auto& span) { return span.start <= at && at < span.end; });
+        return isWhiteAt(text, at) ||
+               std::ranges::any_of(marked, [at](const auto& span) { return span.start <= at && at < span.end; });
     };
     const bool areAllMarked = std::ranges::all_of(words, [&](const Range& each) {
         for (int at = each.from; at < each.to; ++at)
@@ -116,9 +119,10 @@ MarkdownStep toggleWords(const MarkdownDocument& document, const QString& text, 
         pieces.push_back({{each.to, each.to}, mark});
     }
     std::ranges::sort(pieces, {}, [](const auto& piece) { return std::pair(piece.range.from, piece.range.to); });
-    const Range kept = withoutBlanks(text, {std::max(selection.from, words.front().from), std::min(selection.to, words.back().to)});
+    const Range kept =
+        withoutBlanks(text, {std::max(selection.from, words.front().from), std::min(selection.to, words.back().to)});
     const int from = placeAfter(pieces, kept.from);
-    const auto closing = areAllMarked ? std::nullopt : std::optional(pieces.back());           // the selection ends in front of it
+    const auto closing = areAllMarked ? std::nullopt : std::optional(pieces.back());           // the selection ends before it
     if (closing) pieces.pop_back();
     const int to = placeAfter(pieces, kept.to);
     if (closing) pieces.push_back(*closing);
@@ -160,7 +164,8 @@ MarkdownStep toggle(const MarkdownDocument& document, const QString& text, const
         if (selection.from == content.to && !content.isEmpty()) return MarkdownStep::moving(span->end);
         const int opening = span->contentStart - span->start;
         const auto inside = [&](int place) { return std::clamp(place, content.from, content.to) - opening; };
-        return {{{{span->start, content.from}, {}}, {{content.to, span->end}, {}}}, {inside(selection.from), inside(selection.to)}};
+        return {{{{span->start, content.from}, {}}, {{content.to, span->end}, {}}},
+                {inside(selection.from), inside(selection.to)}};
     }
 
     if (standsBetween(text, selection, mark)) return {{{{at - size, at + size}, {}}}, {at - size, at - size}};
@@ -174,9 +179,11 @@ std::optional<MarkdownStep> wrap(const QString& text, const Range& selection, co
     return around(text, words, typed);
 }
 
-std::optional<MarkdownStep> link(const MarkdownDocument& document, const QString& text, const Range& selection, const QString& pasted) {
+std::optional<MarkdownStep> link(const MarkdownDocument& document, const QString& text, const Range& selection,
+                                 const QString& pasted) {
     const QString address = trim(pasted).toString(), words = text.sliced(selection.from, selection.length());
-    if (selection.isEmpty() || words.contains(u'\n') || !isWebAddress(address) || isWebAddress(trimBlanks(words).toString())) return {};
+    if (selection.isEmpty() || words.contains(u'\n') || !isWebAddress(address) || isWebAddress(trimBlanks(words).toString()))
+        return {};
     const bool isInCode = document.lines[size_t(document.lineIndex(selection.from))].kind == MarkdownDocument::Kind::code ||
                           std::ranges::any_of(document.spans, [&](const auto& span) {
                               return span.style == Style::code && span.start <= selection.from && selection.to <= span.end;

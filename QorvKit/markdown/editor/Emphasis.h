@@ -11,14 +11,15 @@ namespace qorv::Emphasis {
 
 using Style = MarkdownDocument::Span::Style;
 
-// Selected words get marks in each paragraph, item, heading and cell by itself, or lose them when all have them. At the end of marked text the caret leaves it, between two empty
-// marks they go.
+// Selected words get marks in each paragraph, item, heading and cell by itself, or lose them when all have them. At the end of
+// marked text the caret leaves it, between two empty marks they go.
 MarkdownStep toggle(const MarkdownDocument& document, const QString& text, const Range& selection, Style style);
 
 // "*", "_", "~" and "`" typed over selected words go around them. Nothing for any other text.
 std::optional<MarkdownStep> wrap(const QString& text, const Range& selection, const QString& typed);
 
 // An address pasted over selected words makes them a link; not inside code, and not over another address.
-std::optional<MarkdownStep> link(const MarkdownDocument& document, const QString& text, const Range& selection, const QString& pasted);
+std::optional<MarkdownStep> link(const MarkdownDocument& document, const QString& text, const Range& selection,
+                                 const QString& pasted);
 
 }  // namespace qorv::Emphasis

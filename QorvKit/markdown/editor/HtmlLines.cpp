@@ -19,8 +19,9 @@ const QSet<QString>& blockTags() {
     return names;
 }
 const QSet<QString>& inlineTags() {
-    static const QSet<QString> names{"b",    "strong", "i",   "em",  "cite", "var",   "code", "kbd", "samp",    "tt",   "u",      "ins", "s", "del",
-                                     "strike", "mark", "sub", "sup", "small", "a",    "img",  "span", "picture", "font", "source", "wbr", "!--"};
+    static const QSet<QString> names{"b",     "strong", "i",   "em",   "cite",    "var",    "code",   "kbd", "samp",
+                                     "tt",    "u",      "ins", "s",    "del",     "strike", "mark",   "sub", "sup",
+                                     "small", "a",      "img", "span", "picture", "font",   "source", "wbr", "!--"};
     return names;
 }
 const QSet<QString>& chipTags() {
@@ -151,7 +152,8 @@ class Planner {
         piece.besideChip = chipTags().contains(tag.name);
         result.endsBlock = isBlock;
         if (tag.isClosing) {
-            const auto begun = std::find_if(open.rbegin(), open.rend(), [&](const HtmlOpenTag& each) { return each.name == tag.name; });
+            const auto begun =
+                std::find_if(open.rbegin(), open.rend(), [&](const HtmlOpenTag& each) { return each.name == tag.name; });
             if (begun != open.rend()) open.erase(begun.base() - 1, open.end());
         } else if (tag.name == u"img") {
             show();
@@ -181,7 +183,8 @@ class Planner {
 
 }  // namespace
 
-HtmlBlock htmlBlock(const MarkdownDocument& document, QStringView text, const Range& lines, const SpansOfLine& spans, std::vector<HtmlOpenTag>& around) {
+HtmlBlock htmlBlock(const MarkdownDocument& document, QStringView text, const Range& lines, const SpansOfLine& spans,
+                    std::vector<HtmlOpenTag>& around) {
     HtmlBlock block{.lines = lines};
     Planner planner(document, text, spans, std::move(around));
     for (int line = lines.from; line < lines.to; ++line) block.plans.push_back(planner.plan(line));

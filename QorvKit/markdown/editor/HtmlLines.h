@@ -55,8 +55,10 @@ struct HtmlBlock {
 
 // The spans of a line are handed in by their indices.
 using SpansOfLine = std::function<std::span<const int>(int line)>;
-// `around`: the tags that are open before the block, then those behind it. Markdown stands between them, and is centred as they are.
-HtmlBlock htmlBlock(const MarkdownDocument& document, QStringView text, const Range& lines, const SpansOfLine& spans, std::vector<HtmlOpenTag>& around);
+// `around`: the tags that are open before the block, then those behind it. Markdown stands between them,
+// and is centred as they are.
+HtmlBlock htmlBlock(const MarkdownDocument& document, QStringView text, const Range& lines, const SpansOfLine& spans,
+                    std::vector<HtmlOpenTag>& around);
 HtmlLine inlineHtml(const MarkdownDocument& document, QStringView text, int line, const Range& within, const SpansOfLine& spans);
 
 }  // namespace qorv

@@ -36,7 +36,9 @@ void MarkdownStyler::styleSpans(Draft& draft, const Range& within) const {
     for (const int each : spansOf(draft.index)) {
         const auto& span = document.spans[size_t(each)];
         if (span.start >= within.to || span.end <= within.from || span.start < pictureEnd) continue;
-        const auto clipped = [&](int from, int to) { return Range{std::max({from, span.start, within.from}), std::min({to, span.end, within.to})}; };
+        const auto clipped = [&](int from, int to) {
+            return Range{std::max({from, span.start, within.from}), std::min({to, span.end, within.to})};
+        };
         const SpanPart part{.span = span,
                             .all = clipped(span.start, span.end),
                             .opening = clipped(span.start, span.contentStart),
@@ -57,7 +59,9 @@ void MarkdownStyler::styleSpan(Draft& draft, const SpanPart& part) const {
             return draft.change(part.content, [](TextLook& look) { look.font.italic = true; });
         case Style::strong:
             styleMarks(draft, part);
-            return draft.change(part.content, [](TextLook& look) { look.font.weight = std::max(look.font.weight, Weight::Bold); });
+            return draft.change(part.content, [](TextLook& look) {
+                look.font.weight = std::max(look.font.weight, Weight::Bold);
+            });
         case Style::strike:
             styleMarks(draft, part);
             return draft.change(part.content, [&](TextLook& look) {
@@ -110,7 +114,8 @@ void MarkdownStyler::stylePicture(Draft& draft, const SpanPart& part) const {
     const double room = draft.frame.room();
     const QString name = plainText(document, text, {part.span.contentStart, part.span.contentEnd});
     draft.look.isWidthDependent = true;
-    draft.put(part.isRevealed ? Range{all.from, all.from + 1} : all, boxes.picture({document.url(part.span).toString(), name}, room));
+    draft.put(part.isRevealed ? Range{all.from, all.from + 1} : all,
+              boxes.picture({document.url(part.span).toString(), name}, room));
     if (!part.isRevealed) return;
     draft.color({all.from + 1, all.to}, theme.tertiary);                   // small, beside the picture
     useMono(draft, {all.from + 1, all.to}, 0.85);
@@ -119,7 +124,8 @@ void MarkdownStyler::stylePicture(Draft& draft, const SpanPart& part) const {
 // The number of a footnote, between "[^" and "]".
 void MarkdownStyler::styleReference(Draft& draft, const SpanPart& part) const {
     const Range& all = part.all;
-    for (const Range& mark : {Range{all.from, all.from + 2}, Range{all.to - 1, all.to}}) part.isRevealed ? draft.color(mark, theme.tertiary) : draft.hide(mark);
+    for (const Range& mark : {Range{all.from, all.from + 2}, Range{all.to - 1, all.to}})
+        part.isRevealed ? draft.color(mark, theme.tertiary) : draft.hide(mark);
     draft.change(all, [&](TextLook& look) {
         look.colour = theme.accent;
         look.font.size = rounded(0.78 * look.font.size);
@@ -136,7 +142,8 @@ void MarkdownStyler::styleFormula(Draft& draft, const SpanPart& part) const {
         draft.look.isWidthDependent = true;
         return draft.put(part.all, boxes.figure(MarkdownBoxes::FigureKind::formula, source, draft.frame.room()).box);
     }
-    if (const auto box = isDrawn ? boxes.formula(source, isLargeFormula(text, span), part.base) : nullptr) return draft.put(part.all, box);
+    if (const auto box = isDrawn ? boxes.formula(source, isLargeFormula(text, span), part.base) : nullptr)
+        return draft.put(part.all, box);
     useMono(draft, part.all, 0.88);
     draft.change(part.all, [&](TextLook& look) {
         look.isCode = true;
@@ -155,13 +162,15 @@ void MarkdownStyler::styleCodeSpan(Draft& draft, const MarkdownDocument::Span& s
     };
     if (isRevealed) {
         chip({span.start, span.end});
-        for (const Range& mark : {Range{span.start, span.contentStart}, Range{span.contentEnd, span.end}}) draft.color(mark, theme.tertiary);
+        for (const Range& mark : {Range{span.start, span.contentStart}, Range{span.contentEnd, span.end}})
+            draft.color(mark, theme.tertiary);
         return;
     }
     // One blank at each side only keeps backticks in the code apart from the marks.
     Range code{span.contentStart, span.contentEnd};
     const QStringView content = QStringView(text).sliced(code.from, code.length());
-    if (content.size() > 2 && content.front() == u' ' && content.back() == u' ' && !trimBlanks(content).isEmpty()) code = {code.from + 1, code.to - 1};
+    if (content.size() > 2 && content.front() == u' ' && content.back() == u' ' && !trimBlanks(content).isEmpty())
+        code = {code.from + 1, code.to - 1};
     chip(code);
     draft.put({span.start, code.from}, besideChip());
     draft.put({code.to, span.end}, besideChip());
@@ -219,9 +228,12 @@ void MarkdownStyler::applyPieces(Draft& draft, const std::vector<HtmlPiece>& pie
                 continue;
             }
             const auto& wanted = piece.tag.attributes;
-            const auto length = [&](const char* name) { return wanted.contains(name) ? std::optional(wanted.value(name)) : std::nullopt; };
+            const auto length = [&](const char* name) {
+                return wanted.contains(name) ? std::optional(wanted.value(name)) : std::nullopt;
+            };
             draft.look.isWidthDependent = true;
-            draft.put(piece.range, boxes.picture({wanted.value("src"), wanted.value("alt"), length("width"), length("height")}, draft.frame.room()));
+            const MarkdownBoxes::Picture picture{wanted.value("src"), wanted.value("alt"), length("width"), length("height")};
+            draft.put(piece.range, boxes.picture(picture, draft.frame.room()));
             if (!style.link.isEmpty()) draft.change(piece.range, [&](TextLook& look) { look.link = style.link; });
             continue;
         }

@@ -26,7 +26,8 @@ MarkdownStep MarkdownStep::between(const QString& before, const QString& after, 
 }
 
 QString MarkdownStep::appliedTo(QString text) const {
-    for (auto piece = pieces.rbegin(); piece != pieces.rend(); ++piece) text.replace(piece->range.from, piece->range.length(), piece->text);
+    for (auto piece = pieces.rbegin(); piece != pieces.rend(); ++piece)
+        text.replace(piece->range.from, piece->range.length(), piece->text);
     return text;
 }
 
@@ -107,7 +108,8 @@ MarkdownStep endContainer(const Reader& reader, int index) {
     const int level = reader.listLevel(index), end = reader.prefixEnd(index);
     int start = last.range.from;
     QString text;
-    if (last.kind == Prefix::Kind::item && level >= 2 && prefixes.size() >= 2 && prefixes[prefixes.size() - 2].kind == Prefix::Kind::indent) {
+    if (last.kind == Prefix::Kind::item && level >= 2 && prefixes.size() >= 2 &&
+        prefixes[prefixes.size() - 2].kind == Prefix::Kind::indent) {
         if (const auto outer = reader.itemStart(index, level - 2)) {
             text = reader.nextMarker(*outer);
             start = prefixes[prefixes.size() - 2].range.from;
@@ -131,7 +133,9 @@ MarkdownStep endContainer(const Reader& reader, int index) {
 MarkdownStep insertion(int at, const QString& text) { return MarkdownStep::replacing({at, at}, text); }
 
 // Behind a line that begins or goes on with a block, which stays in its item.
-QString furtherStart(const Reader& reader, int index) { return u'\n' + furtherLine(reader.document, reader.text, index, reader.prefixEnd(index)); }
+QString furtherStart(const Reader& reader, int index) {
+    return u'\n' + furtherLine(reader.document, reader.text, index, reader.prefixEnd(index));
+}
 
 MarkdownStep breakAfterFence(const Reader& reader, int index, int caret) {
     const Line& line = reader.line(index);
@@ -154,7 +158,8 @@ MarkdownStep breakAfterDelimiter(const Reader& reader, int index, int caret) {
     const size_t next = size_t(index) + 1;
     if (caret != reader.line(index).range.to || next == reader.document.lines.size()) return step;
     const Line& below = reader.line(index + 1);
-    if (below.kind == Kind::tableRow && !reader.words({below.contentStart, below.range.to}).contains(u'|')) step.pieces.front().text += withoutEndBlanks(start);
+    if (below.kind == Kind::tableRow && !reader.words({below.contentStart, below.range.to}).contains(u'|'))
+        step.pieces.front().text += withoutEndBlanks(start);
     return step;
 }
 
@@ -279,9 +284,11 @@ MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, co
         default: break;
     }
     if (document.prefixes(index).empty()) return insertion(caret, u"\n"_qs);
-    if (caret == line.range.to && mayBecomeBlock(reader.words({line.contentStart, line.range.to}))) return insertion(caret, furtherStart(reader, index));
+    if (caret == line.range.to && mayBecomeBlock(reader.words({line.contentStart, line.range.to})))
+        return insertion(caret, furtherStart(reader, index));
     if (keepsGoing && line.kind == Kind::blank && document.prefixes(index).back().kind != Prefix::Kind::item) {
-        const int bare = line.range.from + int(withoutEndBlanks(reader.words(line.range)).size());         // no blanks stay on an empty line
+        // No blanks stay on an empty line.
+        const int bare = line.range.from + int(withoutEndBlanks(reader.words(line.range)).size());
         return MarkdownStep::replacing({bare, caret}, u'\n' + reader.continuation(index));
     }
     if (line.contentStart < line.range.to || keepsGoing) return insertion(caret, u'\n' + reader.continuation(index));
@@ -337,7 +344,8 @@ std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const
     const int end = isItem ? itemLines(reader, {caret, caret})->to : blockEnd(document, index);
     for (int line = index + 1; line < end; ++line) {
         const auto own = document.prefixes(line);
-        if (own.size() >= prefixes.size() && !own[prefixes.size() - 1].range.isEmpty()) step.pieces.push_back({own[prefixes.size() - 1].range, further});
+        if (own.size() >= prefixes.size() && !own[prefixes.size() - 1].range.isEmpty())
+            step.pieces.push_back({own[prefixes.size() - 1].range, further});
     }
     return step;
 }
@@ -370,7 +378,8 @@ std::optional<MarkdownStep> indent(const MarkdownDocument& document, const QStri
         if (own.size() < depth || isBare) continue;
         const Prefix& prefix = own[depth - 1];
         const auto number = numbering.next(prefix);
-        pieces.push_back({{prefix.range.from, prefix.range.from}, QString(std::max(0, step + (number ? 0 : numbering.wider)), u' ')});
+        const int blanks = std::max(0, step + (number ? 0 : numbering.wider));
+        pieces.push_back({{prefix.range.from, prefix.range.from}, QString(blanks, u' ')});
         if (number) pieces.push_back(*number);
     }
     return withSelection(std::move(pieces), selection);

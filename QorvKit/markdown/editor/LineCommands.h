@@ -14,11 +14,11 @@ namespace qorv::LineCommands {
 MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, const Range& selection, bool keepsGoing);
 // A fence typed right above the one that Return has written takes its place.
 std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const QString& text, int caret, const QString& typed);
-// A blank behind the mark of an item that was typed right after Return or Tab had written one: it takes that one's place. `typed`:
-// how many letters came since then.
+// A blank behind the mark of an item that was typed right after Return or Tab had written one: it takes that one's place.
+// `typed`: how many letters came since then.
 std::optional<MarkdownStep> changeMarker(const MarkdownDocument& document, const QString& text, int caret, int typed);
-// Backspace behind the marks of a line, those of a heading too: a paragraph or block leaves its quote as a whole, an item takes along
-// what belongs to it and goes on with the one above.
+// Backspace behind the marks of a line, those of a heading too: a paragraph or block leaves its quote as a whole, an item takes
+// along what belongs to it and goes on with the one above.
 std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret);
 // Delete on a line without words: it goes by itself, and the next one keeps its marks.
 std::optional<MarkdownStep> deleteEmptyLine(const MarkdownDocument& document, const QString& text, int caret);

@@ -61,7 +61,9 @@ WrittenEdit EditDraft::written(QStringView text) const {
     return result;
 }
 
-bool isRunningText(Kind kind) { return kind == Kind::paragraph || kind == Kind::heading || kind == Kind::footnote || kind == Kind::blank; }
+bool isRunningText(Kind kind) {
+    return kind == Kind::paragraph || kind == Kind::heading || kind == Kind::footnote || kind == Kind::blank;
+}
 
 bool beginsItem(const MarkdownDocument& document, int line) {
     const auto prefixes = document.prefixes(line);
@@ -76,12 +78,14 @@ bool canJoin(const MarkdownDocument& document, QStringView text, const Range& go
     return first == last || isWhole || (isRunningText(above.kind) && isRunningText(below.kind)) || !hasHead || !hasTail;
 }
 
-LineNeighbours::LineNeighbours(const MarkdownDocument& document, QStringView text, const Range& edited, bool takesWords, std::optional<int> keptLine)
-    : document(document), text(text), edited(edited), takesWords(takesWords), keptLine(keptLine), first(document.lineIndex(edited.from)),
-      last(document.lineIndex(edited.to)) {}
+LineNeighbours::LineNeighbours(const MarkdownDocument& document, QStringView text, const Range& edited, bool takesWords,
+                               std::optional<int> keptLine)
+    : document(document), text(text), edited(edited), takesWords(takesWords), keptLine(keptLine),
+      first(document.lineIndex(edited.from)), last(document.lineIndex(edited.to)) {}
 
 bool LineNeighbours::isWhole() const {
-    return first != last && edited.from == document.lines[size_t(first)].range.from && edited.to == document.lines[size_t(last)].range.from;
+    return first != last && edited.from == document.lines[size_t(first)].range.from &&
+           edited.to == document.lines[size_t(last)].range.from;
 }
 
 bool LineNeighbours::lastIsKept() const { return isWhole() || (keptLine && edited.to < document.lines[size_t(last)].range.to); }
@@ -102,7 +106,8 @@ std::optional<WrittenEdit> LineNeighbours::separate(const EditedPassage& passage
     return {};
 }
 
-// Whoever deletes nothing but the space between two paragraphs wants them together, and who writes a line between them wants it there.
+// Whoever deletes nothing but the space between two paragraphs wants them together,
+// and who writes a line between them wants it there.
 bool LineNeighbours::mayFlowTogether() const {
     const bool endsBlank = first != last && document.lines[size_t(last)].kind == Kind::blank;
     return !takesWords && (isWhole() || edited.isEmpty() || endsBlank);
@@ -113,10 +118,13 @@ bool LineNeighbours::areKept(const EditedPassage& passage, const WrittenEdit& wr
     if (tried.endsOpen) return false;
     const auto& now = tried.document;
     const auto lineNow = [&](int place) { return now.lineIndex(place + tried.offset); };
-    const auto isKept = [&](int line, int index) { return index < int(now.lines.size()) && isSameLine(document, line, now, index); };
+    const auto isKept = [&](int line, int index) {
+        return index < int(now.lines.size()) && isSameLine(document, line, now, index);
+    };
     for (int line = passage.lines.from; line < first; ++line)
         if (!isKept(line, line + tried.line)) return false;
-    const int moved = lineNow(written.placeOf(document.lines[size_t(last)].range.to)) - last, next = lastIsKept() ? last : last + 1;
+    const int moved = lineNow(written.placeOf(document.lines[size_t(last)].range.to)) - last;
+    const int next = lastIsKept() ? last : last + 1;
     for (int line = next; line < passage.lines.to; ++line)
         if (!isKept(line, line + moved)) return false;
     const bool flowedOn = next > 0 && goesOnBelow(document, next - 1);
@@ -132,7 +140,8 @@ bool LineNeighbours::areKept(const EditedPassage& passage, const WrittenEdit& wr
         const Kind kind = now.lines[size_t(lineNow(place))].kind;
         const auto touched = std::span(document.lines).subspan(size_t(first), size_t(last - first) + 1);
         const bool isTypedTag = edited.isEmpty() && kind == Kind::html;
-        return isRunningText(kind) || isTypedTag || std::ranges::any_of(touched, [kind](const auto& each) { return each.kind == kind; });
+        return isRunningText(kind) || isTypedTag ||
+               std::ranges::any_of(touched, [kind](const auto& each) { return each.kind == kind; });
     };
     return isOneOfThem(written.caret) && isOneOfThem(written.placeOf(edited.to));
 }

@@ -38,8 +38,10 @@ bool canJoin(const MarkdownDocument& document, QStringView text, const Range& go
 
 class LineNeighbours {
    public:
-    // `takesWords`: else somebody joins two lines on purpose. `keptLine`: where the first line begins that stays one inside the edit.
-    LineNeighbours(const MarkdownDocument& document, QStringView text, const Range& edited, bool takesWords, std::optional<int> keptLine = {});
+    // `takesWords`: else somebody joins two lines on purpose.
+    // `keptLine`: where the first line begins that stays one inside the edit.
+    LineNeighbours(const MarkdownDocument& document, QStringView text, const Range& edited, bool takesWords,
+                   std::optional<int> keptLine = {});
 
     // With blank lines between where they are needed. None: they don't help.
     std::optional<WrittenEdit> separate(const EditedPassage& passage, const EditDraft& draft) const;

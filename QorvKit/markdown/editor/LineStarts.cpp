@@ -79,7 +79,8 @@ QString codeIndent(const MarkdownDocument& document, QStringView text, int line)
     for (int index = block.lines.from; index < block.lines.to; ++index) {
         const auto& each = document.lines[size_t(index)];
         const int start = std::min(each.contentStart, each.range.to);
-        if (each.kind == Kind::code && !trimBlanks(text.sliced(start, each.range.to - start)).isEmpty()) code.append(text.sliced(start, each.range.to - start).toString());
+        if (each.kind == Kind::code && !trimBlanks(text.sliced(start, each.range.to - start)).isEmpty())
+            code.append(text.sliced(start, each.range.to - start).toString());
     }
     const bool isIndented = std::ranges::any_of(code, [](const QString& each) { return each[0] == u' ' || each[0] == u'\t'; });
     return !isIndented && tabbed.contains(block.language(text)) ? u"\t"_qs : EditableText::indentUnit(code);
@@ -105,7 +106,8 @@ SelectionEnds wholeLines(const MarkdownDocument& document, QStringView text, Sel
         const bool isWhole = isAtStart(document, text, from) && (isAtStart(document, text, to) || to == rangeOf(to).to);
         for (int* end : {&from, &to}) {
             const bool takesMarks = isWhole || tableOfLine(document, lineOf(*end));
-            if (isAtStart(document, text, *end)) *end = takesMarks ? rangeOf(*end).from : firstLetter(document, text, lineOf(*end));
+            if (isAtStart(document, text, *end))
+                *end = takesMarks ? rangeOf(*end).from : firstLetter(document, text, lineOf(*end));
         }
     }
     if (isBackward) std::swap(from, to);

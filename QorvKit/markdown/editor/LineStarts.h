@@ -8,7 +8,7 @@
 namespace qorv {
 
 int firstShown(const MarkdownDocument& document, QStringView text, int line);          // behind indentation, quote and list marks
-int firstLetter(const MarkdownDocument& document, QStringView text, int line);         // also behind a heading's, which show at times
+int firstLetter(const MarkdownDocument& document, QStringView text, int line);         // also behind a heading's, shown at times
 bool isAtStart(const MarkdownDocument& document, QStringView text, int place);         // nothing is shown in front of it
 
 // What a further line of the same items and quotes begins with; `upTo`: only of those whose marks stand before that place.
@@ -20,8 +20,8 @@ QString codeStart(const MarkdownDocument& document, QStringView text, int line);
 QString codeIndent(const MarkdownDocument& document, QStringView text, int line);
 QString withoutEndBlanks(QString line);
 
-// What a selection comes to that somebody makes larger or smaller. It is whole lines when it runs from the start of one to that of
-// another, or to the end of one; then it begins in front of the marks.
+// What a selection comes to that somebody makes larger or smaller. It is whole lines when it runs from the start of one to that
+// of another, or to the end of one; then it begins in front of the marks.
 struct SelectionEnds {
     int anchor = 0, head = 0;
 };

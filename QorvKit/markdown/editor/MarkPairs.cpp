@@ -17,7 +17,8 @@ bool isWhiteAt(QStringView text, int at) { return isWhite(text[at].unicode()); }
 }  // namespace
 
 bool MarkPair::isLook() const {
-    return style == Style::emphasis || style == Style::strong || style == Style::strike || style == Style::code || style == Style::html;
+    return style == Style::emphasis || style == Style::strong || style == Style::strike ||
+           style == Style::code || style == Style::html;
 }
 
 MarkedText::MarkedText(const MarkdownDocument& document, QStringView text, const Range& touched) : text(text) {
@@ -26,7 +27,8 @@ MarkedText::MarkedText(const MarkdownDocument& document, QStringView text, const
     while (goesOnBelow(document, last)) ++last;
     range = {document.lines[size_t(first)].range.from, document.lines[size_t(last)].range.to};
     kinds.resize(size_t(range.length()));
-    for (int line = first; line <= last; ++line) fill({document.lines[size_t(line)].range.from, firstLetter(document, text, line)});
+    for (int line = first; line <= last; ++line)
+        fill({document.lines[size_t(line)].range.from, firstLetter(document, text, line)});
 
     struct OpenTag {
         QString name;
@@ -36,8 +38,9 @@ MarkedText::MarkedText(const MarkdownDocument& document, QStringView text, const
     const auto addSource = [&](int from, int to) {
         if (from <= to) sources.push_back({from, to});
     };
-    for (size_t index = size_t(document.firstSpan(range.from)); index < document.spans.size() && document.spans[index].start < range.to; ++index) {
-        const auto& span = document.spans[index];
+    const auto& spans = document.spans;
+    for (size_t index = size_t(document.firstSpan(range.from)); index < spans.size() && spans[index].start < range.to; ++index) {
+        const auto& span = spans[index];
         const Range all{span.start, span.end};
         switch (span.style) {
             case Style::image:
@@ -103,12 +106,14 @@ Range MarkedText::letterAt(int at) const {
 }
 
 const MarkPair* MarkedText::pairAt(int at) const {
-    const auto found = std::ranges::find_if(pairs, [at](const MarkPair& pair) { return pair.open.contains(at) || pair.close.contains(at); });
+    const auto found =
+        std::ranges::find_if(pairs, [at](const MarkPair& pair) { return pair.open.contains(at) || pair.close.contains(at); });
     return found == pairs.end() ? nullptr : &*found;
 }
 
 std::optional<Range> MarkedText::sourceAt(int caret) const {
-    const auto found = std::ranges::find_if(sources, [caret](const Range& each) { return each.from <= caret && caret <= each.to; });
+    const auto found =
+        std::ranges::find_if(sources, [caret](const Range& each) { return each.from <= caret && caret <= each.to; });
     return found == sources.end() ? std::nullopt : std::optional(*found);
 }
 

@@ -56,7 +56,8 @@ MarkdownBoxes::Box MarkdownBoxes::picture(const Picture& wanted, double room) {
             painter.drawImage(rect, image);
             painter.restore();
         };
-        return std::make_shared<const TextBox>(TextBox{.size = sizeOf(found->size, wanted, room), .isOpaque = true, .paint = paint});
+        return std::make_shared<const TextBox>(
+            TextBox{.size = sizeOf(found->size, wanted, room), .isOpaque = true, .paint = paint});
     }
     if (const auto badge = MarkdownBadge::of(wanted.address)) {
         const auto paint = [badge = *badge](QPainter& painter, const QRectF& rect) { badge.draw(painter, rect); };
@@ -72,12 +73,14 @@ MarkdownBoxes::Box MarkdownBoxes::picture(const Picture& wanted, double room) {
         const QRectF frame(rect.left() + 8, rect.center().y() - 5, 13, 10);
         drawBorder(painter, frame, 2, colors.secondary);
         QPainterPath hills = newPath();
-        hills.addPolygon(QPolygonF({frame.bottomLeft() + QPointF(2, -2), frame.center() + QPointF(-1, -1), frame.bottomRight() + QPointF(-2, -2)}));
+        hills.addPolygon(QPolygonF(
+            {frame.bottomLeft() + QPointF(2, -2), frame.center() + QPointF(-1, -1), frame.bottomRight() + QPointF(-2, -2)}));
         painter.fillPath(hills, colors.secondary);
         const TextLine line(cut(name, small, rect.width() - 34, Cut::Tail), small);
         line.draw(painter, {rect.left() + 27, rect.center().y() + (line.ascent() - line.descent()) / 2}, colors.secondary);
     };
-    return std::make_shared<const TextBox>(TextBox{.size = {std::min(std::ceil(widthOf(name, small)) + 35, room), 22}, .drop = 5, .isOpaque = true, .paint = paint});
+    return std::make_shared<const TextBox>(
+        TextBox{.size = {std::min(std::ceil(widthOf(name, small)) + 35, room), 22}, .drop = 5, .isOpaque = true, .paint = paint});
 }
 
 }  // namespace qorv

@@ -28,7 +28,8 @@ bool MarkdownTextView::leaveTableRow(int direction) {
     const auto table = page.tableAt(line);
     if (!table) return false;
     const Range rows = page.document().tables[size_t(table->index)].lines;
-    const bool isLastRow = direction > 0 ? line == rows.to - 1 : tableRowOfLine(page.document(), line) == (table->table->isShown(0) ? 0 : 1);
+    const bool isLastRow = direction > 0 ? line == rows.to - 1
+                                         : tableRowOfLine(page.document(), line) == (table->table->isShown(0) ? 0 : 1);
     const bool isAtEdge = direction > 0 ? rows.to == page.lineCount() : rows.from == 0;
     const auto spot = page.spot(place(editorSelection()->head));
     const int row = spot.block->rowOf({spot.position, atRowEnd});
@@ -63,7 +64,8 @@ bool MarkdownTextView::cellBelow() {
     const auto& document = page.document();
     const auto& table = document.tables[size_t(cell.table)];
     if (cell.row + 1 < table.rows()) return enterCell(cell.table, cell.row + 1, cell.column, true), true;
-    if (cell.row < 2 || !std::ranges::all_of(document.cells(table, cell.row), &Range::isEmpty)) return run(TableCommand::insertRowBelow), true;
+    if (cell.row < 2 || !std::ranges::all_of(document.cells(table, cell.row), &Range::isEmpty))
+        return run(TableCommand::insertRowBelow), true;
     // An empty row at the end becomes the text behind the table, as an empty item ends a list.
     const auto& line = document.lines[size_t(table.lines.to) - 1];
     const QString start = page.text().sliced(line.range.from, line.contentStart - line.range.from);
@@ -93,7 +95,8 @@ void MarkdownTextView::deleteInCell(Range gone, Kind kind) {
 std::optional<bool> MarkdownTextView::stepInCell(Edit command, bool extend) {
     auto target = stepOverWord(command);
     if (!target) return {};
-    const TextPosition head = editorSelection()->head, from = positionOf(openCell()->text.from), to = positionOf(openCell()->text.to);
+    const TextPosition head = editorSelection()->head;
+    const TextPosition from = positionOf(openCell()->text.from), to = positionOf(openCell()->text.to);
     const bool isAtEdge = head == (command == Edit::MoveWordRight ? to : from);
     if (!extend || !isAtEdge) target = std::clamp(*target, from, to);
     moveCaret(settled(*target, head), extend);
@@ -104,11 +107,13 @@ std::optional<bool> MarkdownTextView::cellCommand(Edit command, bool extend) {
     const auto cell = *openCell();
     const auto [anchor, head] = *editorSelection();
     const int caret = page.offset(place(head));
-    const bool isCaret = anchor == head, isAtStart = isCaret && caret <= cell.text.from, isAtEnd = isCaret && caret >= cell.text.to;
+    const bool isCaret = anchor == head;
+    const bool isAtStart = isCaret && caret <= cell.text.from, isAtEnd = isCaret && caret >= cell.text.to;
     const auto deleteBeside = [&](bool isForward, Deletion::Reach reach) {
         const auto reached = (isForward ? Deletion::behind : Deletion::before)(page.document(), page.text(), caret, reach);
         const Range gone = isCaret ? reached : offsets({anchor, head});
-        return deleteInCell({std::max(gone.from, cell.text.from), std::min(gone.to, cell.text.to)}, isCaret ? Kind::deleting : Kind::other), true;
+        const Range inside{std::max(gone.from, cell.text.from), std::min(gone.to, cell.text.to)};
+        return deleteInCell(inside, isCaret ? Kind::deleting : Kind::other), true;
     };
     switch (command) {
         case Edit::InsertTab:

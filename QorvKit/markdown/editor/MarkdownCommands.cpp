@@ -24,7 +24,8 @@ void MarkdownTextView::toggleEmphasis(Style style) {
 void MarkdownTextView::run(TableCommand command) {
     commitMarkedText();
     if (!openCell()) return;
-    if (const auto step = tableStep(page.document(), page.text(), *openCell(), offsets(*editorSelection()), command)) apply(*step);
+    if (const auto step = tableStep(page.document(), page.text(), *openCell(), offsets(*editorSelection()), command))
+        apply(*step);
 }
 
 Menu MarkdownTextView::contextMenu(std::optional<QPointF> point) {
@@ -50,7 +51,10 @@ Menu MarkdownTextView::contextMenu(std::optional<QPointF> point) {
         const auto& table = page.document().tables[size_t(cell.table)];
         const auto alignment = page.document().alignments(table)[size_t(cell.column)];
         const auto item = [&](const QString& title, TableCommand command, bool isEnabled = true, const char* keys = "") {
-            menu.push_back({.title = title, .run = [this, command] { run(command); }, .enabled = [isEnabled] { return isEnabled; }, .keys = shownKeys(QString(keys))});
+            menu.push_back({.title = title,
+                            .run = [this, command] { run(command); },
+                            .enabled = [isEnabled] { return isEnabled; },
+                            .keys = shownKeys(QString(keys))});
         };
         item(say("Insert Row Above", "在上方插入行"), TableCommand::insertRowAbove, cell.row > 0);
         item(say("Insert Row Below", "在下方插入行"), TableCommand::insertRowBelow, true, "⌘↩");
@@ -69,14 +73,18 @@ Menu MarkdownTextView::contextMenu(std::optional<QPointF> point) {
         align(say("Align Right", "右对齐"), TableCommand::alignRight, alignment == Alignment::right);
         menu.push_back(MenuItem::separator());
     }
-    if (onOutline) menu.push_back({.title = say("Outline…", "大纲…"), .run = [this] { onOutline(); }, .keys = shownKeys(QString("⇧⌘L"))});
+    if (onOutline)
+        menu.push_back({.title = say("Outline…", "大纲…"), .run = [this] { onOutline(); }, .keys = shownKeys(QString("⇧⌘L"))});
     if (onExport) {
         menu.push_back({.title = say("Export as HTML…", "导出为 HTML…"), .run = [this] { onExport(MarkdownExportFormat::html); }});
         menu.push_back({.title = say("Export as PDF…", "导出为 PDF…"), .run = [this] { onExport(MarkdownExportFormat::pdf); }});
     }
     menu.push_back(MenuItem::separator());
     const auto standard = [&](const QString& title, StandardEdit command, const char* keys) {
-        menu.push_back({.title = title, .run = [this, command] { perform(command); }, .enabled = [this, command] { return canPerform(command); }, .keys = shownKeys(QString(keys))});
+        menu.push_back({.title = title,
+                        .run = [this, command] { perform(command); },
+                        .enabled = [this, command] { return canPerform(command); },
+                        .keys = shownKeys(QString(keys))});
     };
     standard(say("Cut", "剪切"), StandardEdit::Cut, "⌘X");
     standard(say("Copy", "复制"), StandardEdit::Copy, "⌘C");

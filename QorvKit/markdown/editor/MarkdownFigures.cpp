@@ -47,8 +47,11 @@ MarkdownBoxes::Box MarkdownBoxes::formula(const QString& source, bool isDisplay,
     Box box;
     try {
         const Figure figure = MathRender::make(source, isDisplay, size).figure();
-        const auto paint = [this, figure](QPainter& painter, const QRectF& rect) { paintFigure(painter, figure, rect.topLeft(), 1, theme); };
-        box = std::make_shared<const TextBox>(TextBox{.size = figure.size, .drop = figure.size.height() - figure.baseline, .paint = paint});
+        const auto paint = [this, figure](QPainter& painter, const QRectF& rect) {
+            paintFigure(painter, figure, rect.topLeft(), 1, theme);
+        };
+        box = std::make_shared<const TextBox>(
+            TextBox{.size = figure.size, .drop = figure.size.height() - figure.baseline, .paint = paint});
     } catch (const MathError&) {                   // its source shows instead
     }
     formulas.insert(key, new Box(box));
@@ -68,8 +71,10 @@ MarkdownBoxes::Attempt MarkdownBoxes::formulaBlock(const QString& source, double
         const double width = std::max(formula.size.width(), room);
         const auto paint = [=, color = theme.text](QPainter& painter, const QRectF& rect) {
             const double baseline = rect.top() + above;
-            formula.draw({rect.left() + rounded((width - formula.size.width()) / 2), baseline - formula.baseline}, color, painter);
-            if (formula.tag) formula.tag->draw({rect.right() - formula.tag->size.width(), baseline - formula.tag->baseline}, color, painter);
+            const double left = rect.left() + rounded((width - formula.size.width()) / 2);
+            formula.draw({left, baseline - formula.baseline}, color, painter);
+            if (formula.tag)
+                formula.tag->draw({rect.right() - formula.tag->size.width(), baseline - formula.tag->baseline}, color, painter);
         };
         return {std::make_shared<const TextBox>(TextBox{.size = {width, std::ceil(above + under)}, .paint = paint})};
     } catch (const MathError& error) {
@@ -164,16 +169,19 @@ MarkdownBoxes::Box MarkdownBoxes::sourceOf(const QString& source, const QString&
         painter.save();
         painter.setClipRect(rect, Qt::IntersectClip);
         const Font small = font(12);
-        TextLine(cut(problem, small, rect.width() - 20, Cut::Tail), small).draw(painter, rect.topLeft() + QPointF(10, 22), colors.problem);
+        TextLine(cut(problem, small, rect.width() - 20, Cut::Tail), small)
+            .draw(painter, rect.topLeft() + QPointF(10, 22), colors.problem);
         const FontSizes sizes = measure(mono);
         double baseline = rect.top() + top + (line - sizes.height()) / 2 + sizes.ascent;
         for (const QString& each : lines) {
-            TextLine(each, mono, {}, {.tabs = 4, .ligatures = false}).draw(painter, {rect.left() + 10, rounded(baseline)}, colors.secondary);
+            TextLine(each, mono, {}, {.tabs = 4, .ligatures = false})
+                .draw(painter, {rect.left() + 10, rounded(baseline)}, colors.secondary);
             baseline += line;
         }
         painter.restore();
     };
-    return std::make_shared<const TextBox>(TextBox{.size = {room, std::ceil(line * double(lines.size()) + top + 10)}, .isOpaque = true, .paint = paint});
+    return std::make_shared<const TextBox>(
+        TextBox{.size = {room, std::ceil(line * double(lines.size()) + top + 10)}, .isOpaque = true, .paint = paint});
 }
 
 }  // namespace qorv

@@ -1,4 +1,5 @@
-// What keys do in the live view beyond what they do in any text: lists and quotes go on, and the caret passes over what is not shown.
+// What keys do in the live view beyond what they do in any text: lists and quotes go on,
+// and the caret passes over what is not shown.
 
 #include "editing/CaretSteps.h"
 #include "markdown/MarkdownTables.h"
@@ -68,7 +69,8 @@ void MarkdownTextView::makeRoom(QStringView coming) {
     }
     const auto [anchor, head] = *editorSelection();
     if (anchor != head || openCell() || page.document().lines[size_t(head.row)].kind == LineKind::code) return;
-    if (const auto room = Deletion::roomFor(page.document(), page.text(), page.offset(place(head)), coming)) apply(*room, Kind::typing);
+    if (const auto room = Deletion::roomFor(page.document(), page.text(), page.offset(place(head)), coming))
+        apply(*room, Kind::typing);
 }
 
 // A pipe behind a cell's text ends the cell, as in the source, when nothing stands in the next one; so tables can be written as
@@ -87,7 +89,8 @@ bool MarkdownTextView::endCell() {
         if (isFree) enterCell(cell.table, cell.row, cell.column + 1, true);
         return isFree;
     }
-    const Range rest{cells[size_t(cell.column)].to, document.lines[size_t(lineOfTableRow(document, cell.table, cell.row))].range.to};
+    const Range rest{cells[size_t(cell.column)].to,
+                     document.lines[size_t(lineOfTableRow(document, cell.table, cell.row))].range.to};
     const bool hasNext = cell.column + 1 < table.columns;
     if (hasNext || !text.sliced(rest.from, rest.length()).contains(u'|')) {
         const int caret = rest.from + (hasNext ? 3 : 0);
@@ -112,14 +115,17 @@ bool MarkdownTextView::insertOwn(const QString& typed) {
     const Range selection = offsets(*editorSelection());
     if (const auto step = Emphasis::wrap(page.text(), selection, text)) return apply(*step), true;
     if (selection.isEmpty()) {
-        if (const auto step = LineCommands::closeFence(page.document(), page.text(), selection.from, text)) return apply(*step, Kind::typing), true;
-        const auto marker = text == u" " ? LineCommands::changeMarker(page.document(), page.text(), selection.from, recent.typed) : std::nullopt;
+        if (const auto step = LineCommands::closeFence(page.document(), page.text(), selection.from, text))
+            return apply(*step, Kind::typing), true;
+        const auto marker = text == u" " ? LineCommands::changeMarker(page.document(), page.text(), selection.from, recent.typed)
+                                         : std::nullopt;
         if (marker) return apply(*marker, Kind::typing), true;
     }
     if (!openCell()) return false;
     const auto cell = *openCell();
     const Range room = roomOfCell(page.document(), page.text(), cell.table, cell.row, cell.column);
-    const bool isAtEnd = selection.isEmpty() && trimBlanks(QStringView(page.text()).sliced(selection.from, room.to - selection.from)).isEmpty();
+    const bool isAtEnd = selection.isEmpty() &&
+                         trimBlanks(QStringView(page.text()).sliced(selection.from, room.to - selection.from)).isEmpty();
     if (!isAtEnd) return false;
     if (text == u"|" && endCell()) return true;
     const bool keepsPipe = isLinedUp(page.document(), page.text(), cell);
@@ -153,13 +159,16 @@ void MarkdownTextView::prepareTyping() {
     if (words != selection) select(Selected{positionOf(words.from), positionOf(words.to)});
     if (!words.isEmpty()) return;
     const int row = selected->head.row;
+    const auto& line = document.lines[size_t(row)];
+    const bool isAtEnd = selected->head.column > 0 && selected->head.column == lines()[row].size();
     // Another program may have shortened the row; a letter behind its last pipe would be a further column.
-    if (document.lines[size_t(row)].kind == LineKind::tableRow && !openCell() && selected->head.column > 0 && selected->head.column == lines()[row].size())
-        return enterCell(document.lines[size_t(row)].index, document.lines[size_t(row)].row, std::numeric_limits<int>::max(), true);
+    if (line.kind == LineKind::tableRow && !openCell() && isAtEnd)
+        return enterCell(line.index, line.row, std::numeric_limits<int>::max(), true);
     const TextPosition text = openCell() ? positionOf(openCell()->text.from) : TextPosition{row, firstVisibleColumn(row)};
     if (selected->head < text) select(Selected{text, text});
     if (document.lines[size_t(row)].kind != LineKind::code || !lines()[row].isEmpty()) return;
-    if (const QString start = codeStart(document, page.text(), row); !start.isEmpty()) edit({{row, 0}, {row, 0}, start}, Kind::typing);
+    if (const QString start = codeStart(document, page.text(), row); !start.isEmpty())
+        edit({{row, 0}, {row, 0}, start}, Kind::typing);
 }
 
 void MarkdownTextView::insertText(QString text, std::optional<TextRange> replaced) {
@@ -178,8 +187,10 @@ void MarkdownTextView::setComposition(QString text, int caret, std::optional<Tex
     if (!heldPipe.isEmpty()) TextEditor::insertText(std::exchange(heldPipe, {}), {});
     makeRoom(text);
     const auto selection = editorSelection();
-    if (selection && selection->anchor != selection->head && !editor->marked)
-        replaceText({std::min(selection->anchor, selection->head), std::max(selection->anchor, selection->head), {}}, Kind::typing);
+    if (selection && selection->anchor != selection->head && !editor->marked) {
+        const auto [from, to] = std::minmax({selection->anchor, selection->head});
+        replaceText({from, to, {}}, Kind::typing);
+    }
     const Recent before = recent;                  // holds until it is known what becomes of the composition
     TextEditor::setComposition(std::move(text), caret, replaced);
     recent = before;
@@ -234,8 +245,10 @@ TextEditor::Selected MarkdownTextView::grown(const Selected& wanted) const {
     const auto before = selected();
     int anchor = page.offset(place(wanted.anchor));
     const int head = page.offset(place(wanted.head));
-    const bool comesBack = before && gesture == Gesture::none && before->anchor.row != before->head.row && wanted.anchor.row == wanted.head.row;
-    if (comesBack && isAtStart(page.document(), page.text(), anchor)) anchor = firstLetter(page.document(), page.text(), wanted.anchor.row);
+    const bool comesBack = before && gesture == Gesture::none && before->anchor.row != before->head.row &&
+                           wanted.anchor.row == wanted.head.row;
+    if (comesBack && isAtStart(page.document(), page.text(), anchor))
+        anchor = firstLetter(page.document(), page.text(), wanted.anchor.row);
     const SelectionEnds ends = wholeLines(page.document(), page.text(), {anchor, head});
     return {positionOf(ends.anchor), positionOf(ends.head)};
 }
@@ -258,7 +271,8 @@ bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind)
     const Range gone = offsets({change.from, change.to});
     if (gone.isEmpty()) return TextEditor::replaceText(change, kind);
     const QString kept = change.text.isEmpty() ? keptAround(gone) : QString();
-    const MarkdownStep step = kept.isEmpty() ? Deletion::replace(page.document(), page.text(), gone, change.text) : MarkdownStep::replacing(gone, kept);
+    const MarkdownStep step = kept.isEmpty() ? Deletion::replace(page.document(), page.text(), gone, change.text)
+                                             : MarkdownStep::replacing(gone, kept);
     Recent next;
     if (step.pieces.empty()) {
         next.taken = copied(change.from, change.to);
@@ -301,8 +315,10 @@ std::optional<bool> MarkdownTextView::deleteOwn(Edit command) {
     const TextPosition head = editorSelection()->head;
     const int caret = page.offset(place(head));
     const bool isForward = command == Edit::DeleteForward || command == Edit::DeleteWordForward;
-    const auto reach = command == Edit::DeleteBackward || command == Edit::DeleteForward ? Deletion::Reach::letter : Deletion::Reach::word;
-    const auto lineStep = isForward ? LineCommands::deleteEmptyLine(document, text, caret) : LineCommands::deleteMarker(document, text, caret);
+    const auto reach = command == Edit::DeleteBackward || command == Edit::DeleteForward ? Deletion::Reach::letter
+                                                                                         : Deletion::Reach::word;
+    const auto lineStep = isForward ? LineCommands::deleteEmptyLine(document, text, caret)
+                                    : LineCommands::deleteMarker(document, text, caret);
     if (lineStep) {
         const MarkdownStep step = Deletion::apart(document, text, *lineStep);
         if (!step.pieces.empty()) apply(step);
@@ -322,7 +338,8 @@ std::optional<bool> MarkdownTextView::deleteOwn(Edit command) {
         }
     }
     if (!isForward && deleteMeant(reach)) return true;
-    const Range gone = isForward ? Deletion::behind(document, text, caret, reach) : Deletion::before(document, text, caret, reach);
+    const Range gone = isForward ? Deletion::behind(document, text, caret, reach)
+                                 : Deletion::before(document, text, caret, reach);
     return !gone.isEmpty() && replaceText({positionOf(gone.from), positionOf(gone.to), {}}, Kind::deleting);
 }
 
@@ -331,7 +348,8 @@ std::optional<bool> MarkdownTextView::deleteOwn(Edit command) {
 std::optional<TextPosition> MarkdownTextView::stepOverMarks(Edit command) const {
     const auto [anchor, head] = *editorSelection();
     const auto& document = page.document();
-    const bool isAhead = command == Edit::MoveRight || command == Edit::MoveWordRight, isInTable = tableOfLine(document, head.row).has_value();
+    const bool isAhead = command == Edit::MoveRight || command == Edit::MoveWordRight;
+    const bool isInTable = tableOfLine(document, head.row).has_value();
     if (anchor.row == head.row || (!isInTable && !isAtStart(document, page.text(), page.offset(place(head))))) return {};
     const TextPosition lineStart{head.row, 0}, lineEnd = CaretSteps::lineEnd(lines(), head);
     if (isInTable && isAhead) return anchor < head && head < lineEnd ? lineEnd : CaretSteps::after(lines(), lineEnd);
@@ -346,7 +364,8 @@ std::optional<TextPosition> MarkdownTextView::stepOverWord(Edit command) const {
     if (!isAhead && command != Edit::MoveWordLeft) return {};
     const TextPosition head = editorSelection()->head;
     const int caret = page.offset(place(head));
-    const Range word = (isAhead ? Deletion::behind : Deletion::before)(page.document(), page.text(), caret, Deletion::Reach::word);
+    const Range word =
+        (isAhead ? Deletion::behind : Deletion::before)(page.document(), page.text(), caret, Deletion::Reach::word);
     const TextPosition reached = positionOf(isAhead ? word.to : word.from);
     return reached.row == head.row && reached != head ? std::optional(reached) : std::nullopt;
 }
@@ -395,7 +414,8 @@ TextPosition MarkdownTextView::settled(TextPosition wanted, TextPosition from) c
         const auto isShown = [&](int row) { return table->table->isShown(row) && table->table->columnCount(row) > 0; };
         if (cell && isShown(cell->row) && document.lines[size_t(line)].kind != LineKind::tableDelimiter) {
             const Range own = document.cells(document.tables[size_t(table->index)], cell->row)[size_t(cell->column)];
-            const bool isOpen = openCell() && openCell()->row == cell->row && openCell()->column == cell->column && openCell()->table == cell->table;
+            const bool isOpen = openCell() && openCell()->row == cell->row && openCell()->column == cell->column &&
+                                openCell()->table == cell->table;
             return positionOf(offEscapedPipe(page.text(), isOpen ? offset : std::clamp(offset, own.from, own.to), isForward));
         }
         int row = tableRowOfLine(document, line);
@@ -405,11 +425,12 @@ TextPosition MarkdownTextView::settled(TextPosition wanted, TextPosition from) c
         if (!isShown(row)) return wanted;
         const auto cells = document.cells(document.tables[size_t(table->index)], row);
         const int last = table->table->columnCount(row) - 1;
-        return positionOf(isForward && row != tableRowOfLine(document, line) ? cells[0].from : offset <= cells[0].from ? cells[0].from : cells[size_t(last)].to);
+        const bool isToStart = (isForward && row != tableRowOfLine(document, line)) || offset <= cells[0].from;
+        return positionOf(isToStart ? cells[0].from : cells[size_t(last)].to);
     }
     const int first = firstVisibleColumn(line);
     if (wanted.column >= first) return wanted;
-    const bool isSideways = from.row == line && from.column == first && wanted < from;             // pushed back from the first letter
+    const bool isSideways = from.row == line && from.column == first && wanted < from;             // back from the first letter
     return isSideways && line > 0 ? CaretSteps::lineEnd(lines(), {line - 1, 0}) : TextPosition{line, first};
 }
 
@@ -427,7 +448,8 @@ std::optional<bool> MarkdownTextView::moveInRow(bool toEnd, bool extend) {
     const auto spot = page.spot(head);
     const int row = spot.block->rowOf({spot.position, atRowEnd});
     const TextPlace reached = toEnd ? spot.block->rowEnd(row) : spot.block->rowStart(row);
-    const LinePosition to = openCell() ? LinePosition{head.line, head.column - spot.position + reached.position} : page.stack().fromBlock(head.line, reached.position);
+    const LinePosition to = openCell() ? LinePosition{head.line, head.column - spot.position + reached.position}
+                                       : page.stack().fromBlock(head.line, reached.position);
     moveCaret({to.line, to.column}, extend);
     atRowEnd = reached.atRowEnd;
     restCaret();
@@ -441,7 +463,8 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
     const bool isCaret = anchor == head;
     if (besideTable != Beside::none) {
         const bool isBelow = besideTable == Beside::below;
-        const bool goesBack = command == (isBelow ? Edit::MoveUp : Edit::MoveDown) || command == (isBelow ? Edit::MoveLeft : Edit::MoveRight);
+        const bool goesBack = command == (isBelow ? Edit::MoveUp : Edit::MoveDown) ||
+                              command == (isBelow ? Edit::MoveLeft : Edit::MoveRight);
         if (goesBack || command == Edit::DeleteBackward || command == Edit::Cancel) {
             besideTable = Beside::none;
             updateReveal();
@@ -451,8 +474,11 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
         if (command == Edit::InsertNewline || command == Edit::InsertLineBreak) return makeRoom({}), true;
         return false;
     }
-    if (command == Edit::MoveToLineStart || command == Edit::MoveToLineEnd) return moveInRow(command == Edit::MoveToLineEnd, extend);
-    if (const bool isDown = command == Edit::MoveDown; (isDown || command == Edit::MoveUp) && !extend && isCaret && leaveTableRow(isDown ? 1 : -1)) return true;
+    if (command == Edit::MoveToLineStart || command == Edit::MoveToLineEnd)
+        return moveInRow(command == Edit::MoveToLineEnd, extend);
+    if ((command == Edit::MoveDown || command == Edit::MoveUp) && !extend && isCaret) {
+        if (leaveTableRow(command == Edit::MoveDown ? 1 : -1)) return true;
+    }
     if (openCell()) return cellCommand(command, extend);
 
     const auto& document = page.document();
@@ -464,7 +490,8 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
     };
     switch (command) {
         case Edit::InsertNewline:
-        case Edit::InsertLineBreak: return apply(LineCommands::lineBreak(document, page.text(), selection, command == Edit::InsertLineBreak)), true;
+        case Edit::InsertLineBreak:
+            return apply(LineCommands::lineBreak(document, page.text(), selection, command == Edit::InsertLineBreak)), true;
         case Edit::InsertTab: return run(LineCommands::indent(document, page.text(), selection));
         case Edit::InsertBacktab: return run(LineCommands::outdent(document, page.text(), selection)).value_or(false);
         case Edit::MoveToEnd: return moveCaret(CaretSteps::endOfText(lines()), extend), true;

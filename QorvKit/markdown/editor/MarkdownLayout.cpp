@@ -49,14 +49,17 @@ MarkdownLayout::MarkdownLayout() {
 
 // Only what has changed is taken over: to gather a long text from its lines takes longer than to parse it.
 void MarkdownLayout::read(const QStringList& words, const LineEdit& edit) {
-    const auto start = [this](int line) { return line < lineCount() ? parsed.lines[size_t(line)].range.from : lineCount() > 0 ? int(source.size()) + 1 : 0; };
+    const auto start = [this](int line) {
+        return line < lineCount() ? parsed.lines[size_t(line)].range.from : lineCount() > 0 ? int(source.size()) + 1 : 0;
+    };
     const int from = start(edit.start), to = start(edit.start + edit.removed);
     if (edit.removed == 1 && edit.inserted == 1) {
         replaceWords(source, {from, to - 1}, words[edit.start]);
     } else {
         QString added;
         const auto inserted = std::span(words).subspan(size_t(edit.start), size_t(edit.inserted));
-        const auto length = std::accumulate(inserted.begin(), inserted.end(), qsizetype(0), [](qsizetype sum, const QString& line) { return sum + line.size() + 1; });
+        const auto length = std::accumulate(inserted.begin(), inserted.end(), qsizetype(0),
+                                            [](qsizetype sum, const QString& line) { return sum + line.size() + 1; });
         added.reserve(length + length / 8);
         for (const QString& line : inserted) added.append(line).append(u'\n');
         added.replace(u'\r', u' ');                // one that stands alone ends no line here
@@ -142,7 +145,8 @@ void MarkdownLayout::setLook(const MarkdownTheme& theme, const MarkdownMetrics& 
     boxes.theme = theme;
     boxes.metrics = metrics;
     styles = std::make_unique<MarkdownStyler>(parsed, source, colors, measures, boxes, column);
-    for (int line = 0; line < lineCount(); ++line) lines[size_t(line)] = {nullptr, styles->signature(line), lines[size_t(line)].revealKey, {}, {}};
+    for (int line = 0; line < lineCount(); ++line)
+        lines[size_t(line)] = {nullptr, styles->signature(line), lines[size_t(line)].revealKey, {}, {}};
     Stale stale(lines.size(), true);
     renew(stale);
 }
@@ -193,7 +197,9 @@ std::vector<double> MarkdownLayout::estimates(const Range& range) const {
             case Kind::fenceOpen:
             case Kind::fenceClose: heights.push_back(measures.fenceHeight); break;
             case Kind::code: heights.push_back(std::max(std::ceil(rows), 1.0) * measures.codeLineHeight); break;
-            default: heights.push_back((styles->paragraph(line).length() > 1 ? rows : std::max(std::ceil(rows), 1.0)) * measures.lineHeight);
+            default:
+                heights.push_back((styles->paragraph(line).length() > 1 ? rows : std::max(std::ceil(rows), 1.0)) *
+                                  measures.lineHeight);
         }
     }
     return heights;
@@ -205,7 +211,9 @@ Highlighter::State MarkdownLayout::stateBefore(int line) const {
     return construct && construct->from < line ? lines[size_t(line) - 1].behind : Highlighter::State();
 }
 
-bool MarkdownLayout::isDue(int line) const { return blocks.isEstimated(line) || !(lines[size_t(line)].before == stateBefore(line)); }
+bool MarkdownLayout::isDue(int line) const {
+    return blocks.isEstimated(line) || !(lines[size_t(line)].before == stateBefore(line));
+}
 
 int MarkdownLayout::nextDue(Range among) const {
     among.from = std::max(among.from, firstDue);
@@ -293,7 +301,8 @@ bool MarkdownLayout::layOutTables(double above, double below) {
         const Range rows{look->table->at({0, top - corner}).row, look->table->at({0, bottom - corner}).row + 1};
         if (look->table->isReady(rows)) continue;
         constexpr int more = 50;                   // for the next steps of whoever scrolls
-        layOutRows(int(table - parsed.tables.begin()), {std::max(0, rows.from - more), std::min(rows.to + more, look->table->rowCount())});
+        layOutRows(int(table - parsed.tables.begin()),
+                   {std::max(0, rows.from - more), std::min(rows.to + more, look->table->rowCount())});
         isNew = true;
     }
     return isNew;
@@ -316,8 +325,9 @@ void MarkdownLayout::layOutRows(int index, const Range& rows) {
         if (look->show == TextLook::Show::Box) looks.change({from, end}, [&](TextLook& own) { own.box = table.box(); });
         from = end;
     }
-    const Range& text = parsed.lines[size_t(line)].range;
-    blocks.put(line, std::make_shared<TextBlock>(QStringView(source).sliced(text.from, text.length()), std::move(looks), holder.frame()), {0});
+    const Range& range = parsed.lines[size_t(line)].range;
+    const QStringView text = QStringView(source).sliced(range.from, range.length());
+    blocks.put(line, std::make_shared<TextBlock>(text, std::move(looks), holder.frame()), {0});
     blocks.settle();
     const double moved = place() - before;
     sight += moved;
@@ -331,10 +341,12 @@ void MarkdownLayout::layOut(const Range& range) {
 
 // The lines of a table show nothing of their own, and it may have thousands of them.
 bool MarkdownLayout::repeatsLineAbove(int line) const {
-    if (line == 0 || parsed.lines[size_t(line)].kind != Kind::tableRow || parsed.lines[size_t(line) - 1].kind != Kind::tableRow) return false;
-    const auto& own = parsed.lines[size_t(line)];
-    const bool isInside = own.quoteDepth + own.listDepth > 0 || !parsed.prefixes(line).empty() || !parsed.prefixes(line - 1).empty();
-    return !isInside && own.index == parsed.lines[size_t(line) - 1].index && !isDue(line - 1) && lines[size_t(line) - 1].look->isCollapsed;
+    if (line == 0) return false;
+    const auto &own = parsed.lines[size_t(line)], &above = parsed.lines[size_t(line) - 1];
+    if (own.kind != Kind::tableRow || above.kind != Kind::tableRow) return false;
+    const bool isInside = own.quoteDepth + own.listDepth > 0 || !parsed.prefixes(line).empty() ||
+                          !parsed.prefixes(line - 1).empty();
+    return !isInside && own.index == above.index && !isDue(line - 1) && lines[size_t(line) - 1].look->isCollapsed;
 }
 
 int MarkdownLayout::layOutBlock(int line) {
@@ -352,7 +364,8 @@ int MarkdownLayout::layOutBlock(int line) {
     std::vector<int> starts{0};
     while (lines[size_t(line)].look->flowsOn && line + 1 < lineCount()) {
         const auto next = styled(++line);
-        const bool showsNothing = std::ranges::all_of(next.looks.runs(), [](const auto& run) { return run.look->show == TextLook::Show::Nothing; });
+        const bool showsNothing =
+            std::ranges::all_of(next.looks.runs(), [](const auto& run) { return run.look->show == TextLook::Show::Nothing; });
         const auto lineBreak = showsNothing ? TextLook::Show::Nothing : breakBefore(line);
         own.looks.append(TextLooks(1, std::make_shared<TextLook>(TextLook{.show = lineBreak, .font = measures.body})));
         own.looks.append(next.looks);
@@ -374,7 +387,8 @@ MarkdownStyler::Styled MarkdownLayout::styled(int line) {
 }
 
 TextLook::Show MarkdownLayout::breakBefore(int line) const {
-    const bool hasNone = joinsWithoutBlank(source, parsed.lines[size_t(line) - 1].range.to, parsed.lines[size_t(line)].contentStart);
+    const bool hasNone =
+        joinsWithoutBlank(source, parsed.lines[size_t(line) - 1].range.to, parsed.lines[size_t(line)].contentStart);
     return hasNone ? TextLook::Show::Nothing : TextLook::Show::Sign;
 }
 
@@ -410,9 +424,11 @@ LinePosition MarkdownLayout::inLine(int line, int position) const {
 
 QRectF MarkdownLayout::boxRect(int line) const {
     const TextBlock& block = blocks.block(line);
-    const Range text{styles->firstVisible(line) - parsed.lines[size_t(line)].range.from, parsed.lines[size_t(line)].range.length()};
+    const Range text{styles->firstVisible(line) - parsed.lines[size_t(line)].range.from,
+                     parsed.lines[size_t(line)].range.length()};
     const auto boxes = block.boxes(text);
-    return boxes.empty() ? QRectF(0, blocks.top(line), column, block.height()) : boxes.front().rect.translated(0, blocks.top(line));
+    return boxes.empty() ? QRectF(0, blocks.top(line), column, block.height())
+                         : boxes.front().rect.translated(0, blocks.top(line));
 }
 
 std::optional<MarkdownLayout::TableSpot> MarkdownLayout::tableAt(int line) const {
@@ -471,8 +487,10 @@ std::optional<LinePosition> MarkdownLayout::characterAt(QPointF point) const {
     if (const auto table = tableAt(point)) {
         const auto place = table->table->at(point - table->corner);
         const auto* cell = this->cell(*table, place);
-        const auto found = cell ? cell->block->characterAt(point - table->corner - table->table->textCorner(place)) : std::nullopt;
-        return found ? std::optional(LinePosition{lineOfTableRow(parsed, table->index, place.row), cell->start + *found}) : std::nullopt;
+        const auto found = cell ? cell->block->characterAt(point - table->corner - table->table->textCorner(place))
+                                : std::nullopt;
+        return found ? std::optional(LinePosition{lineOfTableRow(parsed, table->index, place.row), cell->start + *found})
+                     : std::nullopt;
     }
     const auto found = blocks.block(line).characterAt(point - QPointF(0, blocks.top(line)));
     return found ? std::optional(blocks.fromBlock(line, *found)) : std::nullopt;
@@ -500,7 +518,8 @@ std::vector<QRectF> MarkdownLayout::rects(LinePosition from, LinePosition to) co
     for (int line = blocks.firstLine(from.line); line <= to.line; line = blocks.endLine(line)) {
         const int last = blocks.endLine(line) - 1;
         const int start = line <= from.line ? blocks.positionInBlock(from) : 0;
-        const int end = last >= to.line ? blocks.positionInBlock(to) : blocks.positionInBlock({last, parsed.lines[size_t(last)].range.length()});
+        const int end = last >= to.line ? blocks.positionInBlock(to)
+                                        : blocks.positionInBlock({last, parsed.lines[size_t(last)].range.length()});
         add(blocks.block(line).rects({start, end}), {0, blocks.top(line)});
     }
     return result;

@@ -29,7 +29,8 @@ int countItem(std::vector<Counter>& counters, int depth, const Prefix& item) {
     return number;
 }
 
-MarkdownPlace placeOf(std::span<const Prefix> prefixes, std::vector<Counter>& counters, const MarkdownMetrics& metrics, bool isBlank) {
+MarkdownPlace placeOf(std::span<const Prefix> prefixes, std::vector<Counter>& counters, const MarkdownMetrics& metrics,
+                      bool isBlank) {
     MarkdownPlace place;
     int depth = 0;
     bool beginsItem = false;
@@ -100,7 +101,8 @@ double markdownGap(const MarkdownDocument& document, int index, const MarkdownMe
     if (index == 0) return 0;
     const auto &line = document.lines[size_t(index)], &above = document.lines[size_t(index) - 1];
     const Block own = blockOf(line.kind), other = blockOf(above.kind);
-    if (own == Block::blank || own == Block::heading || own == Block::html || other == Block::blank || other == Block::html) return 0;
+    if (own == Block::blank || own == Block::heading || own == Block::html || other == Block::blank || other == Block::html)
+        return 0;
     const double gap = rounded(0.5 * metrics.base);
     if (own != other) return gap;
     if (own == Block::code || own == Block::table) return line.index != above.index ? gap : 0;

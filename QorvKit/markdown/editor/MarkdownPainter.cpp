@@ -22,7 +22,9 @@ double baselineOf(const MarkdownLayout& layout, int line) {
 
 // What belongs to a line stands on the side where its text begins; a blank line goes with the one above.
 bool isMirrored(const MarkdownLayout& layout, int line) {
-    const auto isBare = [&] { return layout.document().lines[size_t(line)].kind == Kind::blank && layout.look(line).place.marker.kind == Marker::none; };
+    const auto isBare = [&] {
+        return layout.document().lines[size_t(line)].kind == Kind::blank && layout.look(line).place.marker.kind == Marker::none;
+    };
     while (line > 0 && isBare()) --line;
     return layout.stack().block(layout.stack().firstLine(line)).isMirrored();
 }
@@ -87,7 +89,8 @@ void MarkdownPainter::paintChanges() {
         }
         const double top = layout.rectOfLine(from).top(), bottom = layout.rectOfLine(to - 1).bottom();
         if (bottom < scene.top || top > scene.bottom) continue;
-        fillShape(painter, placed({x, top + 1, 3, std::max(bottom - top - 2, 4.0)}), 1.5, change.kind == Change::added ? theme.added : theme.modified);
+        fillShape(painter, placed({x, top + 1, 3, std::max(bottom - top - 2, 4.0)}), 1.5,
+                  change.kind == Change::added ? theme.added : theme.modified);
     }
 }
 
@@ -96,7 +99,8 @@ QRectF MarkdownPainter::panelRect(const Range& lines) const {
     const auto& first = layout.look(lines.from);
     const auto& last = layout.look(lines.to - 1);
     const double top = stack.top(lines.from) + first.gap;
-    const double bottom = stack.top(lines.to - 1) + stack.block(lines.to - 1).height() - (last.preview ? last.preview->size.height() + 20 : 0);
+    const double bottom = stack.top(lines.to - 1) + stack.block(lines.to - 1).height() -
+                          (last.preview ? last.preview->size.height() + 20 : 0);
     return {first.place.indent, top, layout.width() - first.place.indent, bottom - top};
 }
 
@@ -117,7 +121,8 @@ void MarkdownPainter::paintBars(int line) {
     const double top = layout.stack().top(line), height = layout.stack().block(line).height();
     for (size_t bar = 0; bar < look.place.quoteBars.size(); ++bar) {
         const double start = int(bar) < look.quoteBarsAbove ? 0 : look.gap;
-        painter.fillRect(snapped(painter, placed(onItsSide(layout, line, {look.place.quoteBars[bar], top + start, 3, height - start}))), theme.quoteBar);
+        const QRectF rect = onItsSide(layout, line, {look.place.quoteBars[bar], top + start, 3, height - start});
+        painter.fillRect(snapped(painter, placed(rect)), theme.quoteBar);
     }
 }
 
@@ -126,8 +131,10 @@ void MarkdownPainter::paintRules(int line) {
     const double top = layout.stack().top(line), height = layout.stack().block(line).height();
     const double left = look.place.indent, width = layout.width() - left;
     if (look.isRule) fillShape(painter, placed({left, rounded(top + height / 2) - 1, width, 2}), 1, theme.hairline);
-    if (look.hasUnderline)
-        painter.fillRect(snapped(painter, placed({left, top + height - look.after + rounded(0.2 * metrics.base), width, 1})), theme.hairline);
+    if (look.hasUnderline) {
+        const double under = top + height - look.after + rounded(0.2 * metrics.base);
+        painter.fillRect(snapped(painter, placed({left, under, width, 1})), theme.hairline);
+    }
 }
 
 void MarkdownPainter::paintSelection() {
@@ -135,32 +142,37 @@ void MarkdownPainter::paintSelection() {
     const auto isSeen = [&](const Stretch& stretch) { return stretch.to.line >= shown.from && stretch.from.line < shown.to; };
     const auto paint = [&](const Stretch& stretch, const QColor& color) {
         if (stretch.from.line == stretch.to.line && layout.tableAt(stretch.from.line)) {       // in a cell
-            for (const QRectF& rect : layout.rects(stretch.from, stretch.to)) painter.fillRect(snapped(painter, placed(rect)), color);
+            for (const QRectF& rect : layout.rects(stretch.from, stretch.to))
+                painter.fillRect(snapped(painter, placed(rect)), color);
             return;
         }
         const int last = layout.lineCount() - 1;
         const LinePosition from = std::max(stretch.from, LinePosition{std::min(seen.from, last), 0});
         const LinePosition to = std::min(stretch.to, LinePosition{std::min(seen.to, last), stretch.to.line > last ? 0 : 1 << 28});
         if (from < to) {
-            for (const QRectF& rect : layout.rects(from, layout.position(layout.offset(to)))) painter.fillRect(snapped(painter, placed(rect)), color);
+            for (const QRectF& rect : layout.rects(from, layout.position(layout.offset(to))))
+                painter.fillRect(snapped(painter, placed(rect)), color);
         }
     };
     for (size_t match = 0; match < scene.matches.size(); ++match) {
-        if (isSeen(scene.matches[match])) paint(scene.matches[match], int(match) == scene.currentMatch ? theme.searchCurrent : theme.searchMatch);
+        if (isSeen(scene.matches[match]))
+            paint(scene.matches[match], int(match) == scene.currentMatch ? theme.searchCurrent : theme.searchMatch);
     }
     if (!scene.selection || !isSeen(*scene.selection)) return;
     paint(*scene.selection, theme.selection);
     // A selected line end shows, or nobody would see that an empty line is selected.
     for (int line = std::max(scene.selection->from.line, seen.from); line < std::min(scene.selection->to.line, seen.to); ++line) {
-        if (layout.look(line).isCollapsed || layout.look(line).isFigure || layout.tableAt(line) || layout.look(line).flowsOn) continue;
+        if (layout.look(line).isCollapsed || layout.look(line).isFigure || layout.tableAt(line) || layout.look(line).flowsOn)
+            continue;
         const int end = layout.styler().document.lines[size_t(line)].range.length();
         const auto& row = layout.stack().block(line).rows().back();
         const double left = layout.caret({line, end}, true).left(), top = layout.stack().top(line) + row.top + row.before;
-        painter.fillRect(snapped(painter, placed({left, top, besideLineEnd, row.height - row.before - row.after})), theme.selection);
+        const QRectF rect = placed({left, top, besideLineEnd, row.height - row.before - row.after});
+        painter.fillRect(snapped(painter, rect), theme.selection);
     }
 }
 
-// ---------------------------------------------------------------------------------------------------- The text and what belongs to it
+// ---------------------------------------------------------------------------------------------------- Text, markers and labels
 
 void MarkdownPainter::paintText(int line) {
     const TextStack& stack = layout.stack();
@@ -189,7 +201,8 @@ void MarkdownPainter::paintFound() {
         QImage text = emptyPicture((ground.size() * ratio).toSize());
         text.setDevicePixelRatio(ratio);
         QPainter ink(&text);
-        spot.block->draw(ink, scene.corner + spot.corner - ground.topLeft(), rect.top() - spot.corner.y(), rect.bottom() - spot.corner.y());
+        spot.block->draw(ink, scene.corner + spot.corner - ground.topLeft(), rect.top() - spot.corner.y(),
+                         rect.bottom() - spot.corner.y());
         ink.setCompositionMode(QPainter::CompositionMode_SourceIn);
         ink.fillRect(QRectF({}, ground.size()), theme.background);
         ink.end();
@@ -237,7 +250,8 @@ void MarkdownPainter::paintMarker(int line) {
     }
     if (place.marker.kind == Marker::bullet) {
         const double size = rounded(0.36 * metrics.base);
-        const QRectF box = placed(onItsSide(layout, line, {right - size, baseline - 0.5 * measure(metrics.body).xHeight - 0.5 * size, size, size}));
+        const double top = baseline - 0.5 * measure(metrics.body).xHeight - 0.5 * size;
+        const QRectF box = placed(onItsSide(layout, line, {right - size, top, size, size}));
         const QColor color = faded(theme.text, 0.72);
         if (place.marker.number % 3 == 0) return fillShape(painter, box, Shape::Ellipse, color);
         if (place.marker.number % 3 == 2) {        // both sides are rounded alike
@@ -260,8 +274,8 @@ void MarkdownPainter::paintMarker(int line) {
     tick.setCapStyle(Qt::RoundCap);
     tick.setJoinStyle(Qt::RoundJoin);
     painter.setPen(tick);
-    painter.drawPolyline(QPolygonF({box.topLeft() + QPointF(0.26, 0.52) * box.width(), box.topLeft() + QPointF(0.43, 0.69) * box.width(),
-                                    box.topLeft() + QPointF(0.75, 0.33) * box.width()}));
+    const auto inBox = [&](double x, double y) { return box.topLeft() + QPointF(x, y) * box.width(); };
+    painter.drawPolyline(QPolygonF({inBox(0.26, 0.52), inBox(0.43, 0.69), inBox(0.75, 0.33)}));
 }
 
 // The language of a code block, in the corner of its panel where no code stands.
@@ -270,7 +284,8 @@ void MarkdownPainter::paintLabel(int line) {
     const auto& own = document.lines[size_t(line)];
     if (own.kind != Kind::fenceOpen || !layout.look(line).isCollapsed || !layout.look(line).hasPanel) return;
     const auto& block = document.codeBlocks[size_t(own.index)];
-    const QString language = block.flavor == MarkdownDocument::CodeBlock::Flavor::fenced ? block.language(layout.text()) : QString();
+    const QString language = block.flavor == MarkdownDocument::CodeBlock::Flavor::fenced ? block.language(layout.text())
+                                                                                         : QString();
     if (language.isEmpty()) return;
     const TextLine label(language, font(10.5, Weight::Medium));
     const QRectF panel = panelRect(block.lines);

@@ -28,7 +28,8 @@ constexpr double fastestDrag = 60, leastDrag = 5;
 
 bool arePictures(const QStringList& files) {
     static const QStringList endings{"png", "jpg", "jpeg", "gif", "webp", "svg", "bmp", "tif", "tiff", "heic", "avif", "ico"};
-    return !files.isEmpty() && std::ranges::all_of(files, [](const QString& file) { return endings.contains(file.section(u'.', -1).toLower()); });
+    return !files.isEmpty() &&
+           std::ranges::all_of(files, [](const QString& file) { return endings.contains(file.section(u'.', -1).toLower()); });
 }
 
 // Else the other program would remove what it has given.
@@ -88,7 +89,8 @@ void MarkdownTextView::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton) return;
     const auto* input = currentEvent();
     const bool isReal = input && input->type == InputEvent::MouseDown;
-    press(event->position(), isReal ? input->clicks : event->type() == QEvent::MouseButtonDblClick ? 2 : 1, modsOf(event->modifiers()));
+    const int clicks = isReal ? input->clicks : event->type() == QEvent::MouseButtonDblClick ? 2 : 1;
+    press(event->position(), clicks, modsOf(event->modifiers()));
 }
 
 void MarkdownTextView::mouseMoveEvent(QMouseEvent* event) {
@@ -118,7 +120,8 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
         if (!released) settleClick();
     });
     if (const auto below = barAt(point)) {
-        const QPointF onThumb = below->thumb.adjusted(-3, -3, 3, 3).contains(point) ? point - below->thumb.topLeft() : below->thumb.center() - below->thumb.topLeft();
+        const bool isOnThumb = below->thumb.adjusted(-3, -3, 3, 3).contains(point);
+        const QPointF onThumb = (isOnThumb ? point : below->thumb.center()) - below->thumb.topLeft();
         heldAt = below->way == Qt::Vertical ? onThumb.y() : onThumb.x();
         hotBar = below->way;
         gesture = Gesture::scrolling;
@@ -133,7 +136,8 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
     const auto before = selected();
     const auto hit = page.at(inColumn(point));
     const TextPosition at = pointed(hit.at);
-    if (clicks == 1 && mods == Mods() && before && std::min(before->anchor, before->head) < at && at < std::max(before->anchor, before->head)) {
+    if (clicks == 1 && mods == Mods() && before && std::min(before->anchor, before->head) < at &&
+        at < std::max(before->anchor, before->head)) {
         gesture = Gesture::carrying;
         liftedAt = point;
         return giveFocus(this);
@@ -149,7 +153,8 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
     if (clicks >= 2 && pressedCharacter.line < lines().size()) {
         const auto below = pressedCharacter;
         const QString& text = lines()[below.line];
-        const auto [from, to] = clicks == 2 ? wordRange(text, below.column) : std::pair(firstVisibleColumn(below.line), int(text.size()));
+        const auto [from, to] = clicks == 2 ? wordRange(text, below.column)
+                                            : std::pair(firstVisibleColumn(below.line), int(text.size()));
         selectRead({{below.line, from}, {below.line, to}});
     } else {
         selectRead(mods & Mod::Shift && before ? grown({before->anchor, at}) : Selected{at, at});
@@ -194,7 +199,8 @@ void MarkdownTextView::toggleTask(int line) {
         const TextPosition from = positionOf(prefix.box + 1), to = positionOf(prefix.box + 2);
         editor->groupOpen = false;
         editor->change(line, [&] {
-            const auto outcome = editor->edit({from, to, prefix.isChecked ? u" "_qs : u"x"_qs}, EditorSession::Kind::other, before.value_or(Selected{from, from}));
+            const auto outcome = editor->edit({from, to, prefix.isChecked ? u" "_qs : u"x"_qs}, EditorSession::Kind::other,
+                                              before.value_or(Selected{from, from}));
             editor->selection = before;
             return Outcomes{outcome};
         });
@@ -205,7 +211,8 @@ void MarkdownTextView::toggleTask(int line) {
 void MarkdownTextView::contextMenuEvent(QContextMenuEvent* event) {
     const bool isFromKey = event->reason() == QContextMenuEvent::Keyboard;
     const QPointF point = isFromKey && editorSelection() ? caretRect().center() : event->pos();
-    const bool isEditing = editorSelection() || page.tableAt(inColumn(point)), isOnText = !linkAt(point) && !taskAt(point) && !barAt(point);
+    const bool isEditing = editorSelection() || page.tableAt(inColumn(point));
+    const bool isOnText = !linkAt(point) && !taskAt(point) && !barAt(point);
     if (!isFromKey && editor && isEditing && isOnText && !hasSelectedText()) {
         press(point, 1, {});                       // the commands are about what was clicked, not about a cell elsewhere
         settleClick();
@@ -224,7 +231,8 @@ bool MarkdownTextView::pasteOwn() {
     const QStringList files = pastedFiles();
     if (!page.boxes.images.source.folder.isEmpty()) {
         if (arePictures(files)) return insertPictures(files, {}, {}), true;
-        if (const auto png = files.isEmpty() && !hasText() ? pastedImage() : std::nullopt) return insertPictures({}, png, {}), true;
+        if (const auto png = files.isEmpty() && !hasText() ? pastedImage() : std::nullopt)
+            return insertPictures({}, png, {}), true;
     }
     return false;
 }
@@ -246,11 +254,13 @@ bool MarkdownTextView::bringIn(const QString& pasted) {
         return apply(step), true;
     }
     if (caret > lineStart || !text.contains(u'\n')) {           // else it stands where lines were cut out
-        if (const auto rows = selection.isEmpty() ? pastedRows(document, all, caret, text) : std::nullopt) return apply(*rows), true;
+        if (const auto rows = selection.isEmpty() ? pastedRows(document, all, caret, text) : std::nullopt)
+            return apply(*rows), true;
         if (openCell()) return false;
     }
     const Range place = text.endsWith(u'\n') ? selection : typedOver(document, all, selection);
-    if (!place.isEmpty() && !text.contains(u'\n')) return replaceText({positionOf(place.from), positionOf(place.to), text}, EditorSession::Kind::other), true;
+    if (!place.isEmpty() && !text.contains(u'\n'))
+        return replaceText({positionOf(place.from), positionOf(place.to), text}, EditorSession::Kind::other), true;
     const MarkdownStep deletion = Deletion::replace(document, all, place, {});
     if (deletion.pieces.empty()) return apply(pastedLines(document, all, selection, text)), true;
     const QString rest = deletion.appliedTo(all);
@@ -262,10 +272,13 @@ bool MarkdownTextView::bringIn(const QString& pasted) {
 void MarkdownTextView::insertPictures(const QStringList& files, const std::optional<QByteArray>& png, std::optional<int> at) {
     const PictureSource& source = page.boxes.images.source;
     const auto root = source.root.isEmpty() ? std::nullopt : std::optional(source.root);
-    spawn(std::weak_ptr(editor), [=, this, view = QPointer<QWidget>(this), session = editor.get(), folder = source.folder]() -> Task<> {
-        const auto links = co_await background([=] { return markdownImageLinks(files, png, folder, root, QDateTime::currentDateTime()); });
+    const QPointer<QWidget> view(this);
+    spawn(std::weak_ptr(editor), [=, this, session = editor.get(), folder = source.folder]() -> Task<> {
+        const auto links =
+            co_await background([=] { return markdownImageLinks(files, png, folder, root, QDateTime::currentDateTime()); });
         if (!links || !view || editor.get() != session || !editorSelection()) co_return;
-        const Range range = at ? Range{std::min(*at, int(page.text().size())), std::min(*at, int(page.text().size()))} : offsets(*editorSelection());
+        const Range range = at ? Range{std::min(*at, int(page.text().size())), std::min(*at, int(page.text().size()))}
+                               : offsets(*editorSelection());
         apply(MarkdownStep::replacing(range, fitting(*links)));
     });
 }

@@ -38,7 +38,8 @@ MarkdownStyler::MarkdownStyler(const MarkdownDocument& document, const QString& 
         Mixture mixture;
         mixture.add(qHash(QStringView(text).sliced(range.from, range.length()), 1));
         for (int line = table.lines.from; line < table.lines.to; ++line) {         // an address may stand elsewhere
-            for (const int span : spansOf(line)) mixture.add(document.spans[size_t(span)].style, qHash(document.url(document.spans[size_t(span)])));
+            for (const int span : spansOf(line))
+                mixture.add(document.spans[size_t(span)].style, qHash(document.url(document.spans[size_t(span)])));
         }
         tableSignatures.push_back(mixture.value);
     }
@@ -54,7 +55,8 @@ void MarkdownStyler::indexSpans() {
         for (size_t span = 0; span < document.spans.size(); ++span) {
             const auto [start, contentStart, contentEnd, end, link, style] = document.spans[span];
             while (line + 1 < count && document.lines[line + 1].range.from <= start) ++line;
-            for (size_t each = line; each < count && (each == line || document.lines[each].range.from < end); ++each) visit(each, int(span));
+            for (size_t each = line; each < count && (each == line || document.lines[each].range.from < end); ++each)
+                visit(each, int(span));
         }
     };
     eachLine([&](size_t line, int) { ++spanStarts[line + 1]; });
@@ -65,7 +67,8 @@ void MarkdownStyler::indexSpans() {
 }
 
 std::span<const int> MarkdownStyler::spansOf(int line) const {
-    return std::span(spanIndices).subspan(size_t(spanStarts[size_t(line)]), size_t(spanStarts[size_t(line) + 1] - spanStarts[size_t(line)]));
+    const int from = spanStarts[size_t(line)], to = spanStarts[size_t(line) + 1];
+    return std::span(spanIndices).subspan(size_t(from), size_t(to - from));
 }
 
 void MarkdownStyler::findParagraphs() {
@@ -73,10 +76,12 @@ void MarkdownStyler::findParagraphs() {
     const auto& lines = document.lines;
     const auto isFormula = [&](int line) {
         const auto isWhole = [&](int span) { return isFormulaLine(document, text, document.spans[size_t(span)]); };
-        return QStringView(text).sliced(lines[size_t(line)].contentStart).startsWith(u"$$") && std::ranges::any_of(spansOf(line), isWhole);
+        return QStringView(text).sliced(lines[size_t(line)].contentStart).startsWith(u"$$") &&
+               std::ranges::any_of(spansOf(line), isWhole);
     };
     const auto goesOn = [&](int line) {
-        return goesOnBelow(document, line) && !isFormula(line) && !isFormula(line + 1) && !endsWithBreak(line) && !QStringView(text).sliced(lines[size_t(line) + 1].contentStart).startsWith(u"<br");
+        return goesOnBelow(document, line) && !isFormula(line) && !isFormula(line + 1) && !endsWithBreak(line) &&
+               !QStringView(text).sliced(lines[size_t(line) + 1].contentStart).startsWith(u"<br");
     };
     paragraphs.reserve(lines.size());
     for (int line = 0; line < int(lines.size()); ++line) {
@@ -96,7 +101,8 @@ bool MarkdownStyler::endsWithBreak(int index) const {
 }
 
 bool MarkdownStyler::isSpare(int index) const {
-    if (index == 0 || document.lines[size_t(index)].kind != Kind::blank || document.lines[size_t(index) - 1].kind != Kind::html) return false;
+    if (index == 0 || document.lines[size_t(index)].kind != Kind::blank || document.lines[size_t(index) - 1].kind != Kind::html)
+        return false;
     const auto& above = htmlBlocks[size_t(document.lines[size_t(index) - 1].index)];
     const bool isApart = above.lines.from == 0 || document.lines[size_t(above.lines.from) - 1].kind == Kind::blank;
     return isApart && above.isKnown && std::ranges::none_of(above.plans, &HtmlLine::isVisible);
@@ -118,11 +124,13 @@ void MarkdownStyler::planHtml() {
     std::vector<HtmlOpenTag> around;
     alignments.assign(lines.size(), TextFrame::Align::Natural);
     for (int line = 0; line < int(lines.size()); ++line) {
-        const auto align = around.empty() ? TextFrame::Align::Natural : around.back().style.align.value_or(TextFrame::Align::Natural);
+        const auto align = around.empty() ? TextFrame::Align::Natural
+                                          : around.back().style.align.value_or(TextFrame::Align::Natural);
         alignments[size_t(line)] = align;
         if (lines[size_t(line)].kind != Kind::html) continue;
         const int first = line;
-        while (line + 1 < int(lines.size()) && lines[size_t(line) + 1].kind == Kind::html && lines[size_t(line) + 1].index == lines[size_t(first)].index)
+        while (line + 1 < int(lines.size()) && lines[size_t(line) + 1].kind == Kind::html &&
+               lines[size_t(line) + 1].index == lines[size_t(first)].index)
             ++line;
         std::fill(alignments.begin() + first, alignments.begin() + line + 1, align);
         htmlBlocks.push_back(htmlBlock(document, text, {first, line + 1}, [this](int each) { return spansOf(each); }, around));
@@ -138,7 +146,8 @@ void MarkdownStyler::readCodeBlocks() {
         const bool isFenced = block.flavor == CodeBlock::Flavor::fenced, isMath = block.flavor == CodeBlock::Flavor::math;
         if (block.isClosed && (isMath || (isFenced && language == u"math"))) facts.figure = FigureKind::formula;
         if (block.isClosed && isFenced && language == u"mermaid") facts.figure = FigureKind::diagram;
-        facts.language = isFenced || block.flavor == CodeBlock::Flavor::frontMatter ? &fenceLanguage(language) : &LanguageSpec::text();
+        facts.language = isFenced || block.flavor == CodeBlock::Flavor::frontMatter ? &fenceLanguage(language)
+                                                                                    : &LanguageSpec::text();
         const Range range = textOf(block.lines);
         Mixture mixture;
         mixture.add(block.flavor, block.isClosed, qHash(language));
@@ -184,12 +193,14 @@ size_t MarkdownStyler::signature(int index) const {
     const auto& line = document.lines[size_t(index)];
     const int start = line.range.from;
     Mixture mixture;
-    mixture.add(line.range.length(), line.contentStart - start, line.contentEnd - start, line.kind, line.level, line.row, line.quoteDepth,
-                line.listDepth);
-    for (const auto& prefix : document.prefixes(index)) mixture.add(prefix.kind, prefix.range.length(), prefix.marker.length(), prefix.box < 0 ? -1 : prefix.box - start);
+    mixture.add(line.range.length(), line.contentStart - start, line.contentEnd - start, line.kind, line.level, line.row,
+                line.quoteDepth, line.listDepth);
+    for (const auto& prefix : document.prefixes(index))
+        mixture.add(prefix.kind, prefix.range.length(), prefix.marker.length(), prefix.box < 0 ? -1 : prefix.box - start);
 
     const MarkdownPlace& place = places[index];
-    mixture.add(place.indent, place.quoteBars.size(), place.markerX, place.marker.kind, place.marker.number, place.marker.isChecked, alignments[size_t(index)]);
+    mixture.add(place.indent, place.quoteBars.size(), place.markerX, place.marker.kind, place.marker.number,
+                place.marker.isChecked, alignments[size_t(index)]);
 
     if (index > 0) {                               // the gap, and the room above a heading
         const auto& above = document.lines[size_t(index) - 1];
@@ -199,7 +210,8 @@ size_t MarkdownStyler::signature(int index) const {
     // A heading may have several lines above its underline.
     if (line.kind == Kind::heading) {
         for (const int beside : {index - 1, index + 1}) {
-            const bool isHeading = beside >= 0 && size_t(beside) < document.lines.size() && document.lines[size_t(beside)].kind == Kind::heading;
+            const bool isHeading = beside >= 0 && size_t(beside) < document.lines.size() &&
+                                   document.lines[size_t(beside)].kind == Kind::heading;
             mixture.add(isHeading, isHeading && hasHeadingMark(beside));
         }
     }
@@ -225,7 +237,8 @@ size_t MarkdownStyler::revealKey(int index, const MarkdownReveal& reveal) const 
     if (const auto lines = construct(index); lines && reveal.shows(textOf(*lines)))
         mixture.add(2);
     else if (line.kind == Kind::tableHeader && reveal.cell && reveal.cell->table == line.index)
-        mixture.add(3, reveal.cell->row, reveal.cell->column, reveal.cell->text.from - line.range.from, reveal.cell->text.length());
+        mixture.add(3, reveal.cell->row, reveal.cell->column, reveal.cell->text.from - line.range.from,
+                    reveal.cell->text.length());
     if (paragraph(index).length() > 1 && !isJoined(index, reveal)) mixture.add(6);
     if (line.kind == Kind::setextUnderline && index > 0 && reveal.shows(textOf({index - 1, index + 1}))) mixture.add(4);
     for (const int each : spansOf(index)) {
@@ -248,7 +261,7 @@ Range MarkdownStyler::revealedLines(const MarkdownReveal& reveal) const {
             if (reveal.shows({span.start, span.end})) include({document.lineIndex(span.start), document.lineIndex(span.end) + 1});
         }
     }
-    return {lines.from, std::min(lines.to + 1, int(document.lines.size()))};           // an underline below a heading belongs to it
+    return {lines.from, std::min(lines.to + 1, int(document.lines.size()))};           // a heading's underline belongs to it
 }
 
 }  // namespace qorv

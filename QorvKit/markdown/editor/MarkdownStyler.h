@@ -24,8 +24,8 @@ struct LanguageSpec;
 class MarkdownStyler {
    public:
     // All of them outlive the styler.
-    MarkdownStyler(const MarkdownDocument& document, const QString& text, const MarkdownTheme& theme, const MarkdownMetrics& metrics,
-                   MarkdownBoxes& boxes, double width);
+    MarkdownStyler(const MarkdownDocument& document, const QString& text, const MarkdownTheme& theme,
+                   const MarkdownMetrics& metrics, MarkdownBoxes& boxes, double width);
 
     struct Styled {
         TextLooks looks;                           // of the line, without its line end
@@ -34,7 +34,8 @@ class MarkdownStyler {
         Highlighter::State state = {};             // behind the line, where code goes on
     };
     // `state` is that behind the line before. `former` is the look that the line had, for what can be kept.
-    Styled style(int line, const MarkdownReveal& reveal, Highlighter::State state, const MarkdownLineLook* former = nullptr) const;
+    Styled style(int line, const MarkdownReveal& reveal, Highlighter::State state,
+                 const MarkdownLineLook* former = nullptr) const;
 
     size_t signature(int line) const;
     size_t revealKey(int line, const MarkdownReveal& reveal) const;        // 0: none of its source shows

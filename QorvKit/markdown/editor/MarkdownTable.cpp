@@ -93,10 +93,11 @@ int partAt(const std::vector<double>& edges, double place) {
 
 }  // namespace
 
-std::shared_ptr<MarkdownTable> MarkdownTable::make(const MarkdownStyler& styler, int index, const MarkdownReveal& reveal, double width,
-                                                   const MarkdownTable* former) {
+std::shared_ptr<MarkdownTable> MarkdownTable::make(const MarkdownStyler& styler, int index, const MarkdownReveal& reveal,
+                                                   double width, const MarkdownTable* former) {
     auto table = std::make_shared<MarkdownTable>();
-    for (const auto alignment : styler.document.alignments(styler.document.tables[size_t(index)])) table->alignments.push_back(alignOf(alignment));
+    for (const auto alignment : styler.document.alignments(styler.document.tables[size_t(index)]))
+        table->alignments.push_back(alignOf(alignment));
     if (table->alignments.empty()) table->alignments.push_back(Align::Natural);
     table->readCells(styler, index, reveal, former);
     const int rows = int(table->firstCells.size()) - 1;
@@ -115,23 +116,27 @@ std::shared_ptr<MarkdownTable> MarkdownTable::make(const MarkdownStyler& styler,
     return table;
 }
 
-MarkdownTable::Cell MarkdownTable::makeCell(const MarkdownStyler& styler, const Range& text, int lineStart, Place place, bool isOpen,
-                                            double room) const {
+MarkdownTable::Cell MarkdownTable::makeCell(const MarkdownStyler& styler, const Range& text, int lineStart, Place place,
+                                            bool isOpen, double room) const {
     const double height = rounded(1.35 * styler.metrics.base);
     const FontSizes sizes = measure(styler.metrics.body);
-    const TextFrame frame{.width = room, .height = height, .baseline = rounded((height - sizes.height()) / 2 + sizes.ascent), .align = alignments[size_t(place.column)]};
+    const double baseline = rounded((height - sizes.height()) / 2 + sizes.ascent);
+    const TextFrame frame{.width = room, .height = height, .baseline = baseline, .align = alignments[size_t(place.column)]};
     const QString source = styler.text.sliced(text.from, text.length());
-    return {text.from - lineStart, std::make_shared<TextBlock>(source, styler.cellLooks(text, place.row == 0, isOpen, room), frame), source, isOpen};
+    auto block = std::make_shared<TextBlock>(source, styler.cellLooks(text, place.row == 0, isOpen, room), frame);
+    return {text.from - lineStart, std::move(block), source, isOpen};
 }
 
-void MarkdownTable::readCells(const MarkdownStyler& styler, int index, const MarkdownReveal& reveal, const MarkdownTable* former) {
+void MarkdownTable::readCells(const MarkdownStyler& styler, int index, const MarkdownReveal& reveal,
+                              const MarkdownTable* former) {
     const auto& table = styler.document.tables[size_t(index)];
     const int rows = table.rows(), moved = former ? former->rowCount() - rows : 0;
     // What a link of a cell leads to may stand elsewhere in the text.
     const auto known = [&](Place place, QStringView source) -> const Cell* {
         for (const int row : {place.row, place.row + moved}) {
             const Cell* cell = !former || row < 0 || (row == 0) != (place.row == 0) ? nullptr : former->cell({row, place.column});
-            if (cell && cell->block && !cell->isOpen && cell->source == source && cell->block->frame().align == alignments[size_t(place.column)])
+            if (cell && cell->block && !cell->isOpen && cell->source == source &&
+                cell->block->frame().align == alignments[size_t(place.column)])
                 return source.contains(u'[') || source.contains(u'<') ? nullptr : cell;
         }
         return nullptr;
@@ -143,7 +148,8 @@ void MarkdownTable::readCells(const MarkdownStyler& styler, int index, const Mar
         const auto texts = styler.document.cells(table, row);
         firstCells.push_back(int(cells.size()));
         for (int column = 0; column < int(std::min(texts.size(), alignments.size())); ++column) {
-            const bool isOpen = reveal.cell && reveal.cell->table == index && reveal.cell->row == row && reveal.cell->column == column;
+            const bool isOpen = reveal.cell && reveal.cell->table == index && reveal.cell->row == row &&
+                                reveal.cell->column == column;
             const Range text = isOpen ? reveal.cell->text : texts[size_t(column)];
             const Cell* kept = isOpen ? nullptr : known({row, column}, QStringView(styler.text).sliced(text.from, text.length()));
             if (kept)
@@ -190,7 +196,10 @@ std::vector<double> MarkdownTable::estimate(const MarkdownStyler& styler, int in
                 width -= widthOf(span->start, span->contentStart) + widthOf(span->contentEnd, span->end);
                 if (span->style == Style::code) width += 8 + 0.2 * widthOf(span->contentStart, span->contentEnd);
             }
-            if (isPlain) words[size_t(column)] = std::max(words[size_t(column)], widths.widestWord(QStringView(styler.text).sliced(text.from, text.length())));
+            if (isPlain) {
+                const double widest = widths.widestWord(QStringView(styler.text).sliced(text.from, text.length()));
+                words[size_t(column)] = std::max(words[size_t(column)], widest);
+            }
             result.push_back(width);
         }
     }
@@ -233,7 +242,8 @@ std::vector<double> MarkdownTable::columnsFor(double width, const std::vector<do
     if (sum(natural) <= width) return natural;
     auto least = widest([](const TextBlock& block) { return std::min(block.widestWord(), longestWord); });
     for (size_t column = 0; column < least.size(); ++column)
-        least[column] = std::min(std::max(least[column], std::ceil(std::min(words[column], longestWord)) + 1 + 2 * beside), natural[column]);
+        least[column] =
+            std::min(std::max(least[column], std::ceil(std::min(words[column], longestWord)) + 1 + 2 * beside), natural[column]);
     return sharedColumns(natural, least, width);
 }
 
@@ -251,7 +261,9 @@ void MarkdownTable::fitRow(const MarkdownStyler& styler, int index, int row, con
             isEmpty = isReady = false;
             continue;
         }
-        const auto isTooWide = [&](const TextLooks::Run& run) { return run.look->show == TextLook::Show::Box && run.look->box->size.width() > room; };
+        const auto isTooWide = [&](const TextLooks::Run& run) {
+            return run.look->show == TextLook::Show::Box && run.look->box->size.width() > room;
+        };
         if (std::ranges::any_of(cell.block->looks().runs(), isTooWide)) {
             const int lineStart = startOfRow(styler, index, row), from = lineStart + cell.start;
             cell = makeCell(styler, {from, from + int(cell.source.size())}, lineStart, {row, column}, cell.isOpen, room);
@@ -283,7 +295,9 @@ void MarkdownTable::prepare(const MarkdownStyler& styler, int index, const Range
     placeRows();
 }
 
-std::shared_ptr<const TextBox> MarkdownTable::box() const { return std::make_shared<const TextBox>(TextBox{.size = total, .isOpaque = true}); }
+std::shared_ptr<const TextBox> MarkdownTable::box() const {
+    return std::make_shared<const TextBox>(TextBox{.size = total, .isOpaque = true});
+}
 
 // ---------------------------------------------------------------------------------------------------- Places
 
@@ -326,13 +340,15 @@ void MarkdownTable::drawGround(QPainter& painter, QPointF corner, const Markdown
         const QRectF rect = rowRect(row).translated(corner);
         if (row == 0) painter.fillRect(rect, theme.tableHeader);
         if (row > 0 && row % 2 == 0) painter.fillRect(rect, theme.tableStripe);
-        if (row + 1 < rowCount() && isShown(row)) painter.fillRect(QRectF(rect.left(), rounded(rect.bottom()) - 1, rect.width(), 1), theme.hairline);
+        if (row + 1 < rowCount() && isShown(row))
+            painter.fillRect(QRectF(rect.left(), rounded(rect.bottom()) - 1, rect.width(), 1), theme.hairline);
     }
     for (size_t column = 1; column < columns.size(); ++column)
         painter.fillRect(QRectF(rounded(corner.x() + lefts[column]) - 1, near.top(), 1, near.height()), theme.hairline);
     painter.restore();
     if (hasCorners) return drawBorder(painter, near, radius, theme.border);
-    for (const double x : {near.left(), near.right() - 1}) painter.fillRect(QRectF(x, near.top(), 1, near.height()), theme.border);
+    for (const double x : {near.left(), near.right() - 1})
+        painter.fillRect(QRectF(x, near.top(), 1, near.height()), theme.border);
 }
 
 void MarkdownTable::drawCells(QPainter& painter, QPointF corner, const MarkdownTheme& theme, double top, double bottom) const {

@@ -1,7 +1,7 @@
 // A table as it is shown: a grid of cells, each a small text of its own. The cell that is being edited shows its source.
 //
-// The rows of a long table get their texts when somebody looks at them. Until then their heights are estimated; its columns are as
-// wide as the longest texts need, and stay so.
+// The rows of a long table get their texts when somebody looks at them. Until then their heights are estimated; its columns
+// are as wide as the longest texts need, and stay so.
 
 #pragma once
 
@@ -21,8 +21,8 @@ struct MarkdownTheme;
 class MarkdownTable {
    public:
     // Cells of `former` that read the same are taken over.
-    static std::shared_ptr<MarkdownTable> make(const MarkdownStyler& styler, int table, const MarkdownReveal& reveal, double width,
-                                               const MarkdownTable* former);
+    static std::shared_ptr<MarkdownTable> make(const MarkdownStyler& styler, int table, const MarkdownReveal& reveal,
+                                               double width, const MarkdownTable* former);
 
     bool isReady(const Range& rows) const;
     void prepare(const MarkdownStyler& styler, int table, const Range& rows);

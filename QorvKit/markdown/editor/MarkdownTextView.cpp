@@ -45,7 +45,8 @@ MarkdownTheme activeTheme() {
 MarkdownTextView::MarkdownTextView(MarkdownView& pane)
     : QWidget(&pane), TextEditor(this), pane(pane), modifiers(InputEvent::Modifiers, [this](const InputEvent&) {
           const auto pointer = lastPointerPlace();
-          if (pointer.window && viewAt(pointer.window, pointer.pos) == this) updateHover(mapped(pointer.pos, pointer.window, this));
+          if (pointer.window && viewAt(pointer.window, pointer.pos) == this)
+              updateHover(mapped(pointer.pos, pointer.window, this));
           return false;
       }) {
     setObjectName("markdown");
@@ -76,7 +77,7 @@ MarkdownTextView::MarkdownTextView(MarkdownView& pane)
 // ---------------------------------------------------------------------------------------------------- What is shown
 
 void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<EditorSession> session, bool isSameFile) {
-    if (text->lines.isEmpty()) text = std::make_shared<TextBuffer>(QStringList{QString()});            // of a file that was deleted
+    if (text->lines.isEmpty()) text = std::make_shared<TextBuffer>(QStringList{QString()});            // of a deleted file
     if (text == buffer && session == editor) return;
     const QStringList before = buffer->lines;
     const auto selection = editorSelection();
@@ -135,7 +136,8 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         atRowEnd = false;
         tellEdit(*this, *this, outcomes);
         const auto& selection = editor->selection;
-        if (edit.removed != edit.inserted) brokenLine = selection && hasKeyboard() ? std::optional(selection->head.row) : std::nullopt;
+        if (edit.removed != edit.inserted)
+            brokenLine = selection && hasKeyboard() ? std::optional(selection->head.row) : std::nullopt;
         page.change(lines(), edit, [this] { return reveal(); });
         contentChanged();
         if (const auto before = std::exchange(beforeChange, {})) {
@@ -313,7 +315,9 @@ void MarkdownTextView::layOutRest() {
 
 // ---------------------------------------------------------------------------------------------------- Geometry
 
-void MarkdownTextView::updateColumn() { page.setWidth(std::max(std::min(width() - 2 * leastBeside, page.metrics().maxWidth), 120.0)); }
+void MarkdownTextView::updateColumn() {
+    page.setWidth(std::max(std::min(width() - 2 * leastBeside, page.metrics().maxWidth), 120.0));
+}
 
 QPointF MarkdownTextView::columnCorner() const {
     const double beside = std::max(std::floor((width() - page.width()) / 2), leastBeside);
@@ -472,7 +476,8 @@ void MarkdownTextView::paintEvent(QPaintEvent* event) {
     const QRectF dirty = event->rect();
     painter.fillRect(dirty, page.theme().background);
     const QPointF start = columnCorner();
-    MarkdownPainter::Scene scene{.corner = start, .top = dirty.top() - start.y(), .bottom = dirty.bottom() - start.y(), .changes = changes};
+    MarkdownPainter::Scene scene{
+        .corner = start, .top = dirty.top() - start.y(), .bottom = dirty.bottom() - start.y(), .changes = changes};
     if (hasSelectedText()) {
         const auto [from, to] = std::minmax({selected()->anchor, selected()->head});
         scene.selection = MarkdownPainter::Stretch{place(from), place(to)};
@@ -510,7 +515,8 @@ std::optional<MarkdownTextView::Bar> MarkdownTextView::bar(Qt::Orientation way) 
     Bar bar{.way = way, .scale = hidden / std::max(1.0, seen - length)};
     bar.track = isUpright ? QRectF(width() - barWidth, 0, barWidth, seen) : QRectF(0, height() - barWidth, seen, barWidth);
     const double inset = hasProminentBars ? 0 : 3, thick = barWidth - 2 * inset;
-    bar.thumb = isUpright ? QRectF(bar.track.left() + inset, at, thick, length) : QRectF(at, bar.track.top() + inset, length, thick);
+    bar.thumb = isUpright ? QRectF(bar.track.left() + inset, at, thick, length)
+                          : QRectF(at, bar.track.top() + inset, length, thick);
     return bar;
 }
 

@@ -152,7 +152,9 @@ class MarkdownTextView : public QWidget, public TextEditor {
     bool ownKey(const InputEvent& event);
     void beginInSight();                           // places the caret, if there is none yet
     void prepareTyping();
-    int firstVisibleColumn(int line) const { return page.styler().firstVisible(line) - page.document().lines[size_t(line)].range.from; }
+    int firstVisibleColumn(int line) const {
+        return page.styler().firstVisible(line) - page.document().lines[size_t(line)].range.from;
+    }
     void makeRoom(QStringView coming);             // for the first word of a line
     bool endCell();
     QString withHeldPipe(const QString& text);

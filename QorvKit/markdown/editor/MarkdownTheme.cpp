@@ -40,7 +40,8 @@ MarkdownTheme::MarkdownTheme(const ThemeSpec& spec, bool isDark) : isDark(isDark
     deleted = of(ThemeSlot::deletedMark);
     problem = isDark ? QColor(255, 107, 107) : QColor(209, 47, 47);
     syntax[0] = text;
-    for (int kind = 1; kind < int(syntax.size()); ++kind) syntax[size_t(kind)] = of(ThemeSlot(int(ThemeSlot::keyword) + kind - 1));
+    for (int kind = 1; kind < int(syntax.size()); ++kind)
+        syntax[size_t(kind)] = of(ThemeSlot(int(ThemeSlot::keyword) + kind - 1));
 }
 
 MarkdownMetrics::MarkdownMetrics(const std::optional<QString>& codeFontFamily, double codeFontSize)

@@ -55,11 +55,13 @@ MarkdownStep intoCode(const MarkdownDocument& document, QStringView text, Range 
     const bool goesOn = place.to < document.lines[size_t(last)].range.to;
 
     const QStringList lines = pasted.split(u'\n');
+    // No blanks stay on an empty line.
     if (lines.size() > 1 && lines.first().isEmpty() && place.from == document.prefixEnd(first))
-        place.from = document.lines[size_t(first)].range.from + int(withoutEndBlanks(start).size());       // no blanks stay on an empty line
+        place.from = document.lines[size_t(first)].range.from + int(withoutEndBlanks(start).size());
     QString result = hasStart || lines.first().isEmpty() ? QString() : start;
     for (qsizetype index = 0; index < lines.size(); ++index) {
-        if (index > 0) result += u'\n' + (lines[index].isEmpty() && (index + 1 < lines.size() || !goesOn) ? withoutEndBlanks(start) : start);
+        if (index > 0)
+            result += u'\n' + (lines[index].isEmpty() && (index + 1 < lines.size() || !goesOn) ? withoutEndBlanks(start) : start);
         result += lines[index];
     }
     return MarkdownStep::replacing(place, result);
@@ -98,12 +100,15 @@ struct Coming {
 };
 
 // Between the two halves of a line that they part. Items go among the place's own, and the second half becomes one.
-MarkdownStep betweenHalves(const MarkdownDocument& document, QStringView text, const Range& place, const QString& lines, const QString& start, std::optional<int> item) {
+MarkdownStep betweenHalves(const MarkdownDocument& document, QStringView text, const Range& place, const QString& lines,
+                           const QString& start, std::optional<int> item) {
     const int index = document.lineIndex(place.from);
     const Range line = document.lines[size_t(index)].range;
-    const Range gap{markers::beforeBlanks(text.utf16(), line.from, place.from), markers::afterBlanks(text.utf16(), place.to, line.to)};
+    const Range gap{markers::beforeBlanks(text.utf16(), line.from, place.from),
+                    markers::afterBlanks(text.utf16(), place.to, line.to)};
     const QString blank = item ? QString() : u'\n' + withoutEndBlanks(start);
-    const QString marks = item ? text.sliced(*item, std::max(0, firstShown(document, text, index) - *item)).toString() : QString();
+    const QString marks = item ? text.sliced(*item, std::max(0, firstShown(document, text, index) - *item)).toString()
+                               : QString();
     const QString above = blank + u'\n' + start + lines;
     MarkdownStep step = MarkdownStep::replacing(gap, above + blank + u'\n' + start + marks);
     const int caret = gap.from + int(above.size());
@@ -113,14 +118,17 @@ MarkdownStep betweenHalves(const MarkdownDocument& document, QStringView text, c
 
 // Below a line when they come in behind its words, above it in front of them; a line without words gives way. Items and headings
 // stand beside the place's own, all else belongs to its item.
-MarkdownStep amongLines(const MarkdownDocument& document, QStringView text, const Range& place, const Coming& coming, bool isStart, bool hasRest) {
+MarkdownStep amongLines(const MarkdownDocument& document, QStringView text, const Range& place, const Coming& coming,
+                        bool isStart, bool hasRest) {
     const int index = document.lineIndex(place.from);
-    const auto marks = coming.isFromQuoteToQuote ? std::optional(document.prefixes(index).back().range.from) : marksOf(document, text, index);
+    const auto marks = coming.isFromQuoteToQuote ? std::optional(document.prefixes(index).back().range.from)
+                                                 : marksOf(document, text, index);
     const bool isBeside = marks && (coming.marks || (isStart && hasRest));
     const int at = isBeside ? *marks : document.prefixEnd(index);
     const QString start = furtherLine(document, text, index, at);
     const QString lines = moved(coming.text.endsWith(u'\n') ? coming.text.chopped(1) : coming.text, coming.indentation, start);
-    if (!isStart && hasRest) return betweenHalves(document, text, place, lines, start, isBeside && beginsItem(document, index) ? marks : std::nullopt);
+    if (!isStart && hasRest)
+        return betweenHalves(document, text, place, lines, start, isBeside && beginsItem(document, index) ? marks : std::nullopt);
     if (!isStart) return MarkdownStep::replacing(place, u'\n' + start + lines);
     if (!hasRest) return MarkdownStep::replacing({isBeside ? at : place.from, place.to}, lines);
     const QString above = lines + u'\n' + start;
@@ -139,9 +147,12 @@ std::pair<QString, QString> fencesOutside(const MarkdownDocument& document, QStr
         const auto* block = isInside ? &document.codeBlocks[size_t(each.index)] : nullptr;
         return block && block->isClosed && block->flavor != MarkdownDocument::CodeBlock::Flavor::indented ? block : nullptr;
     };
-    const auto lineFrom = [&](int line, int from) { return text.sliced(from, document.lines[size_t(line)].range.to - from).toString(); };
+    const auto lineFrom = [&](int line, int from) {
+        return text.sliced(from, document.lines[size_t(line)].range.to - from).toString();
+    };
     const int first = document.lineIndex(range.from), last = document.lineIndex(range.to);
-    if (const auto* block = blockOf(first); block && first > block->lines.from) before = lineFrom(block->lines.from, document.prefixEnd(block->lines.from)) + u'\n';
+    if (const auto* block = blockOf(first); block && first > block->lines.from)
+        before = lineFrom(block->lines.from, document.prefixEnd(block->lines.from)) + u'\n';
     const bool endsInside = range.to > document.lines[size_t(last)].range.from;
     if (const auto* block = blockOf(last); block && last + 1 < block->lines.to && endsInside)
         behind = u'\n' + lineFrom(block->lines.to - 1, document.lines[size_t(block->lines.to) - 1].range.from);
@@ -172,11 +183,13 @@ QString withWholePairs(const MarkdownDocument& document, QStringView text, const
 QString copiedLines(const MarkdownDocument& document, QStringView text, const Range& range) {
     const int first = document.lineIndex(range.from), end = document.lineIndex(range.to);
     const int last = end > first && range.to <= firstShown(document, text, end) ? end - 1 : end;
-    const bool isInCode = isCode(document, first) && isCode(document, last) && document.lines[size_t(first)].index == document.lines[size_t(last)].index;
+    const bool isInCode = isCode(document, first) && isCode(document, last) &&
+                          document.lines[size_t(first)].index == document.lines[size_t(last)].index;
     if (!isInCode) return withWholePairs(document, text, range);
     QStringList lines;
     for (int line = first; line <= end; ++line) {
-        const int from = std::max(range.from, document.prefixEnd(line)), to = std::min(range.to, document.lines[size_t(line)].range.to);
+        const int from = std::max(range.from, document.prefixEnd(line));
+        const int to = std::min(range.to, document.lines[size_t(line)].range.to);
         lines.append(text.sliced(from, std::max(0, to - from)).toString());
     }
     return lines.join(u'\n');
@@ -192,12 +205,15 @@ MarkdownStep pastedLines(const MarkdownDocument& document, QStringView text, con
 
     const Coming coming(pasted, isInQuote(document, index));
     const int end = document.lines[size_t(document.lineIndex(place.to))].range.to;
-    const bool hasRest = !trimBlanks(text.sliced(place.to, end - place.to)).isEmpty(), isStart = isAtStart(document, text, place.from);
+    const bool hasRest = !trimBlanks(text.sliced(place.to, end - place.to)).isEmpty();
+    const bool isStart = isAtStart(document, text, place.from);
     if (place.from == line.range.from) {           // as after cutting lines: these come in as they are
         const bool lacksEnd = hasRest && coming.marks && !isWhole;
         return MarkdownStep::replacing(place, lacksEnd ? pasted + u'\n' : pasted);
     }
-    const bool areLines = !isStart ? coming.isBlock && pasted.contains(u'\n') : hasRest ? coming.marks || isWhole : coming.isBlock;
+    const bool areLines = !isStart  ? coming.isBlock && pasted.contains(u'\n')
+                          : hasRest ? coming.marks || isWhole
+                                    : coming.isBlock;
     return areLines ? amongLines(document, text, place, coming, isStart, hasRest) : MarkdownStep::replacing(place, pasted);
 }
 

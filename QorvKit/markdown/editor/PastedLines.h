@@ -14,8 +14,8 @@ namespace qorv {
 QString copiedLines(const MarkdownDocument& document, QStringView text, const Range& range);
 
 MarkdownStep pastedLines(const MarkdownDocument& document, QStringView text, const Range& selection, const QString& pasted);
-// Whole rows of a table, put into a row of it or of another one, go in above that row; behind its words, below it. Nothing for any
-// other text.
+// Whole rows of a table, put into a row of it or of another one, go in above that row; behind its words, below it.
+// Nothing for any other text.
 std::optional<MarkdownStep> pastedRows(const MarkdownDocument& document, QStringView text, int caret, const QString& pasted);
 
 }  // namespace qorv

@@ -82,12 +82,13 @@ int offEscapedPipe(QStringView text, int offset, bool isForward) {
 std::optional<MarkdownReveal::Cell> cellHolding(const MarkdownDocument& document, QStringView text, const Range& selection) {
     const int index = document.lineIndex(selection.from);
     const auto table = tableOfLine(document, index);
-    if (!table || selection.to > document.lines[size_t(index)].range.to || document.lines[size_t(index)].kind == Kind::tableDelimiter) return {};
+    const auto& line = document.lines[size_t(index)];
+    if (!table || selection.to > line.range.to || line.kind == Kind::tableDelimiter) return {};
     const int row = tableRowOfLine(document, index);
     const auto& shown = document.tables[size_t(*table)];
     const auto cells = document.cells(shown, row);
     // In front of the row, as after cutting others, is the start of its first cell.
-    const bool isInFront = selection.isEmpty() && !cells.empty() && selection.from == document.lines[size_t(index)].range.from;
+    const bool isInFront = selection.isEmpty() && !cells.empty() && selection.from == line.range.from;
     if (isInFront) return MarkdownReveal::Cell{*table, row, 0, cells.front()};
     for (int column = 0; column < int(std::min(cells.size(), size_t(shown.columns))); ++column) {
         const Range room = roomOfCell(document, text, *table, row, column);

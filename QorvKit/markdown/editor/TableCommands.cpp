@@ -20,7 +20,8 @@ std::optional<MarkdownStep> withoutRow(const MarkdownDocument& document, const M
     const auto& table = document.tables[size_t(cell.table)];
     const Range line = document.lines[size_t(lineOfTableRow(document, cell.table, cell.row))].range;
     const auto above = document.cells(table, cell.row - 1);
-    const int caret = above.empty() ? document.lines[size_t(table.lines.from)].range.from : above[std::min(size_t(cell.column), above.size() - 1)].to;
+    const int caret = above.empty() ? document.lines[size_t(table.lines.from)].range.from
+                                    : above[std::min(size_t(cell.column), above.size() - 1)].to;
     return MarkdownStep{{{{line.from - 1, line.to}, {}}}, {caret, caret}};
 }
 
@@ -39,11 +40,12 @@ std::optional<Range> delimiterOf(const MarkdownDocument& document, QStringView t
 }
 
 // The column keeps its width wherever it has room for the colons.
-std::optional<MarkdownStep> aligned(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell, const Range& selection,
-                                    TableCommand command) {
+std::optional<MarkdownStep> aligned(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell,
+                                    const Range& selection, TableCommand command) {
     const auto delimiter = delimiterOf(document, text, cell);
     if (!delimiter) return {};
-    const QString left = command == TableCommand::alignRight ? QString() : u":"_qs, right = command == TableCommand::alignLeft ? QString() : u":"_qs;
+    const QString left = command == TableCommand::alignRight ? QString() : u":"_qs;
+    const QString right = command == TableCommand::alignLeft ? QString() : u":"_qs;
     const QString dashes(std::max(1, delimiter->length() - int(left.size() + right.size())), u'-');
     const std::vector<MarkdownStep::Piece> pieces{{*delimiter, left + dashes + right}};
     return MarkdownStep{pieces, {placeAfter(pieces, selection.from), placeAfter(pieces, selection.to)}};
@@ -58,8 +60,10 @@ std::optional<MarkdownStep> tableStep(const MarkdownDocument& document, const QS
         case TableCommand::insertRowAbove:
             return row == 0 ? std::nullopt : stepOf(MarkdownTables::insertRow(text, document, table, row - 1, column));
         case TableCommand::insertRowBelow: return stepOf(MarkdownTables::insertRow(text, document, table, row, column));
-        case TableCommand::insertColumnLeft: return stepOf(MarkdownTables::insertColumn(text, document, table, row, column, Side::left));
-        case TableCommand::insertColumnRight: return stepOf(MarkdownTables::insertColumn(text, document, table, row, column, Side::right));
+        case TableCommand::insertColumnLeft:
+            return stepOf(MarkdownTables::insertColumn(text, document, table, row, column, Side::left));
+        case TableCommand::insertColumnRight:
+            return stepOf(MarkdownTables::insertColumn(text, document, table, row, column, Side::right));
         case TableCommand::deleteColumn: return stepOf(MarkdownTables::deleteColumn(text, document, table, row, column));
         case TableCommand::deleteRow: return withoutRow(document, cell);
         default: return aligned(document, text, cell, selection, command);

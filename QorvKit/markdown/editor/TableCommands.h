@@ -10,7 +10,11 @@
 
 namespace qorv {
 
-enum class TableCommand { alignLeft, alignCenter, alignRight, insertRowAbove, insertRowBelow, insertColumnLeft, insertColumnRight, deleteRow, deleteColumn };
+enum class TableCommand {
+    alignLeft, alignCenter, alignRight,
+    insertRowAbove, insertRowBelow, insertColumnLeft, insertColumnRight,
+    deleteRow, deleteColumn
+};
 
 // Nothing where the command does not apply: the header has no row above it and stays, and so does the only column.
 std::optional<MarkdownStep> tableStep(const MarkdownDocument& document, const QString& text, const MarkdownReveal::Cell& cell,

@@ -138,7 +138,7 @@ class Engine {
     struct Content {
         std::vector<int> clusters;                 // those that lines cross; all others are items
         std::vector<Item> items;
-        std::vector<int> clusterPlace, nodePlace, boxPlace;        // of the graph's clusters and nodes in these lists; -1: not in them
+        std::vector<int> clusterPlace, nodePlace, boxPlace;        // of the graph's clusters and nodes in the lists; -1: in none
 
         int placeOfCluster(int cluster) const { return cluster < 0 ? -1 : clusterPlace[size_t(cluster)]; }
         int placeOfItem(const End& end) const { return (end.kind == End::node ? nodePlace : boxPlace)[size_t(end.index)]; }
@@ -161,7 +161,8 @@ class Engine {
         for (int node = 0; node < int(graph.nodes.size()); node++) {
             if (isDirectlyIn(scopesAroundNode[size_t(node)], scope)) content.items.push_back({{End::node, node}, node, {}});
         }
-        std::stable_sort(content.items.begin(), content.items.end(), [](const Item& a, const Item& b) { return a.mention < b.mention; });
+        std::stable_sort(content.items.begin(), content.items.end(),
+                         [](const Item& a, const Item& b) { return a.mention < b.mention; });
         for (size_t i = 0; i < content.items.size(); i++) {
             const End& end = content.items[i].what;
             (end.kind == End::node ? content.nodePlace : content.boxPlace)[size_t(end.index)] = int(i);
@@ -184,8 +185,8 @@ class Engine {
         for (const auto& [end, mention, inside] : content.items) {
             const bool isNode = end.kind == End::node;
             scope.sizes.push_back(isNode ? graph.nodes[size_t(end.index)].size : boxSize(end.index, inside));
-            scope.groups.push_back(
-                content.placeOfCluster(isNode ? graph.nodes[size_t(end.index)].cluster : graph.clusters[size_t(end.index)].parent));
+            scope.groups.push_back(content.placeOfCluster(isNode ? graph.nodes[size_t(end.index)].cluster
+                                                                 : graph.clusters[size_t(end.index)].parent));
         }
         return scope;
     }
@@ -199,8 +200,8 @@ class Engine {
             const auto from = resolved(edge.from, scope), to = resolved(edge.to, scope);
             if (!from || !to) continue;
             if (*from != *to) {
-                work.links.push_back({content.placeOfItem(*from), content.placeOfItem(*to), std::max(edge.length, 1), std::max(edge.weight, 0),
-                                      edge.label});
+                work.links.push_back({content.placeOfItem(*from), content.placeOfItem(*to), std::max(edge.length, 1),
+                                      std::max(edge.weight, 0), edge.label});
                 links.push_back(e);
             } else if (from->kind == End::node && edge.from == edge.to) {
                 work.loops.push_back({content.placeOfItem(*from), edge.label});

@@ -40,7 +40,8 @@ constexpr char displayOption[] = "--on-display=";
 
 // Fields that hold no NUL, with one between each.
 QByteArray packed(const StartRequest& request) {
-    QByteArrayList fields = {pathToBytes(request.folder), pathToBytes(request.activationToken), displayOption + pathToBytes(request.display)};
+    QByteArrayList fields = {pathToBytes(request.folder), pathToBytes(request.activationToken),
+                             displayOption + pathToBytes(request.display)};
     for (const QString& argument : request.arguments) fields.append(pathToBytes(argument));
     return fields.join('\0');
 }
@@ -49,7 +50,8 @@ StartRequest unpacked(const QByteArray& message) {
     QStringList fields;
     for (const QByteArray& field : message.split('\0')) fields.append(pathFromBytes(field));
     StartRequest request{.arguments = fields.mid(2), .folder = fields.value(0), .activationToken = fields.value(1)};
-    if (request.arguments.value(0).startsWith(displayOption)) request.display = request.arguments.takeFirst().mid(strlen(displayOption));
+    if (request.arguments.value(0).startsWith(displayOption))
+        request.display = request.arguments.takeFirst().mid(strlen(displayOption));
     return request;
 }
 
@@ -90,7 +92,9 @@ bool handOver(const QByteArray& message, Clock::duration limit) {
     const ssize_t length = recv(running.get(), answer.data(), answer.size(), 0);
     if (length > 0 && answer[0] == elsewhere) {
         const QString display = decode(QByteArrayView(answer.data(), length).sliced(1));
-        throw Error{fill(say("Qorvel is already running on the display “%1”. Quit it there first.", "Qorvel 已在显示器“%1”上运行，请先在那里退出。"), display)};
+        throw Error{fill(say("Qorvel is already running on the display “%1”. Quit it there first.",
+                             "Qorvel 已在显示器“%1”上运行，请先在那里退出。"),
+                         display)};
     }
     return length > 0;
 }
@@ -201,9 +205,12 @@ void onStartRequest(std::function<void(StartRequest)> hear) {
 void restart() {
     Environment environment = processEnvironment();
     std::erase_if(environment, [](const auto& variable) { return variable.first.startsWith("QORV_"); });
-    process::launch({                              // gives up waiting after 20 s
+    process::launch({
         .program = "/bin/sh",
-        .args = {"-c", "i=0; while kill -0 \"$1\" 2>/dev/null && [ $i -lt 200 ]; do sleep 0.1; i=$((i+1)); done; exec \"$2\" 2>/dev/null",
+        // Gives up waiting after 20 s.
+        .args = {"-c",
+                 "i=0; while kill -0 \"$1\" 2>/dev/null && [ $i -lt 200 ]; do sleep 0.1; i=$((i+1)); done; "
+                 "exec \"$2\" 2>/dev/null",
                  "sh", QString::number(getpid()), programPath()},
         .environment = environment,
     });
@@ -235,7 +242,8 @@ void onEndRequest(std::function<void()> end) {
 }
 
 void onSaveRequest(std::function<void()> save) {
-    QObject::connect(qGuiApp, &QGuiApplication::commitDataRequest, qGuiApp, [save = std::move(save)] { save(); }, Qt::DirectConnection);
+    QObject::connect(qGuiApp, &QGuiApplication::commitDataRequest, qGuiApp, [save = std::move(save)] { save(); },
+                     Qt::DirectConnection);
 }
 
 }  // namespace qorv

@@ -25,7 +25,8 @@ namespace {
 
 bool writeAll(int out, QByteArrayView bytes, bool toSocket) {
     while (!bytes.isEmpty()) {
-        ssize_t written = toSocket ? send(out, bytes.data(), bytes.size(), MSG_NOSIGNAL) : ::write(out, bytes.data(), bytes.size());
+        ssize_t written = toSocket ? send(out, bytes.data(), bytes.size(), MSG_NOSIGNAL)
+                                   : ::write(out, bytes.data(), bytes.size());
         if (written < 0 && errno == EINTR) continue;
         if (written < 0) return false;
         bytes = bytes.sliced(written);

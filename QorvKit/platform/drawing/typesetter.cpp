@@ -25,7 +25,8 @@ bool needsShaping(QStringView text) {
     return std::ranges::any_of(text.toUcs4(), [](char32_t c) {
         if (u_hasBinaryProperty(UChar32(c), UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return true;
         switch (QChar::script(c)) {
-            case QChar::Script_Common: return (c >= 0x1F1E6 && c <= 0x1F1FF) || (c >= 0x1F3FB && c <= 0x1F3FF);    // flags, skin tones
+            // Flags and skin tones belong to no script of their own.
+            case QChar::Script_Common: return (c >= 0x1F1E6 && c <= 0x1F1FF) || (c >= 0x1F3FB && c <= 0x1F3FF);
             case QChar::Script_Hangul: return c < 0x1200;
             case QChar::Script_Hebrew: return QChar::category(c) == QChar::Mark_NonSpacing;
             case QChar::Script_Latin:
@@ -230,7 +231,8 @@ struct Typesetter {
         if (placeSigns(from, end, used)) return;
         if (shaping.ligatures) return shape(from, end, used, true);
 
-        // Shaping would make ligatures of code, so only those words get it that need it. What runs to the left is ordered as a whole.
+        // Shaping would make ligatures of code, so only those words get it that need it. What runs to the
+        // left is ordered as a whole.
         const bool isOrdered = runsToLeft(text.sliced(from, end - from));
         const auto wordEnd = [&](qsizetype at) {
             const qsizetype space = isOrdered ? -1 : text.indexOf(u' ', at);
@@ -329,7 +331,8 @@ struct Typesetter {
             const auto places = run.positions(), advances = run.rawFont().advancesForGlyphIndexes(run.glyphIndexes());
             for (qsizetype i = 0; i < places.size(); i++) {
                 const double left = line.width + places[i].x() * scale, right = left + advances[i].x() * scale;
-                stretch = stretch.isEmpty() ? Stretch{left, right} : Stretch{std::min(stretch.from, left), std::max(stretch.to, right)};
+                stretch = stretch.isEmpty() ? Stretch{left, right}
+                                            : Stretch{std::min(stretch.from, left), std::max(stretch.to, right)};
             }
         }
         return stretch;

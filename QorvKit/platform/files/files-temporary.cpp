@@ -41,7 +41,8 @@ bool hasRoom(const Place& place) {
     }
     const QByteArray folder = pathToBytes(place.folder);
     struct statvfs disk;
-    return access(folder.constData(), W_OK) == 0 && statvfs(folder.constData(), &disk) == 0 && disk.f_bavail * disk.f_frsize >= needed;
+    return access(folder.constData(), W_OK) == 0 && statvfs(folder.constData(), &disk) == 0 &&
+           disk.f_bavail * disk.f_frsize >= needed;
 }
 
 bool isAlive(pid_t process) { return kill(process, 0) == 0 || errno == EPERM; }

@@ -73,8 +73,8 @@ void syncLater(int file) {
     }
 }
 
-// A killed process may leave a file half old and half new. So both versions stand aside while it is overwritten, and the next start
-// finishes the work.
+// A killed process may leave a file half old and half new. So both versions stand aside while it is
+// overwritten, and the next start finishes the work.
 class Aside {
    public:
     Aside(const QString& path, const QByteArray& old, const QByteArray& now) {
@@ -117,7 +117,8 @@ void finishWrite(const QByteArray& aside) {
     const QByteArray old = versions.first(size), now = versions.sliced(size);
     const QString path = pathFromBytes(aside.first(pathEnd));
     const Contents found = read(path, std::max(old.size(), now.size()));
-    if (found.state != ReadState::Read || found.bytes == old || found.bytes == now || !isHalfWritten(found.bytes, old, now)) return;
+    if (found.state != ReadState::Read || found.bytes == old || found.bytes == now || !isHalfWritten(found.bytes, old, now))
+        return;
     writeInPlace(path, now, sha256(found.bytes), found.bytes.size());
 }
 

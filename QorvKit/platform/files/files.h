@@ -75,7 +75,8 @@ void createFile(const QString& path, const QByteArray&, uint mode = 0644);      
 InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QString& expectedSha256, qint64 limit,
                            Links = Links::Follow);
 
-void finishInterruptedWrites();                                   // of `writeInPlace` in killed processes; at start, before a file is opened
+// Those of `writeInPlace` in killed processes; at start, before a file is opened.
+void finishInterruptedWrites();
 
 void copyItem(const QString& from, const QString& to);            // never replaces anything; links stay links
 void copyContents(const QString& from, const QString& to);        // the bytes behind a link

@@ -1,6 +1,6 @@
-// A private file of this process, which holds a lock on it as long as it lives. When the process has ended, however it ended, another
-// one can tell that nobody looks after the file any more, and take it. Blocks, but never waits for the disk itself: what was written
-// survives the end of the program, though perhaps not a power cut. Any thread, one at a time.
+// A private file of this process, which holds a lock on it as long as it lives. When the process has ended, however it ended,
+// another one can tell that nobody looks after the file any more, and take it. Blocks, but never waits for the disk itself: what
+// was written survives the end of the program, though perhaps not a power cut. Any thread, one at a time.
 
 #pragma once
 

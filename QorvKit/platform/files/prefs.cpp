@@ -49,7 +49,8 @@ QJsonArray merged(const QJsonArray& before, const QJsonArray& ours, const QJsonA
 
 // Two who have changed the same: lists and groups keep what each has added, of anything else ours stands.
 QJsonValue merged(const QJsonValue& before, const QJsonValue& ours, const QJsonValue& theirs) {
-    const bool isMeasure = ours.isArray() && ours[0].isDouble();             // such as the frame of a window, which only makes sense as a whole
+    // Measures, such as the frame of a window, only make sense as a whole.
+    const bool isMeasure = ours.isArray() && ours[0].isDouble();
     if (ours.isArray() && theirs.isArray() && !isMeasure) return merged(before.toArray(), ours.toArray(), theirs.toArray());
     if (ours.isObject() && theirs.isObject()) return merged(before.toObject(), ours.toObject(), theirs.toObject());
     return ours;
@@ -70,8 +71,8 @@ struct Preferences::File {
         written = version;
     }
 
-    // Another copy of the program, in a container or on another machine with the same home, has written its own meanwhile. Only what was
-    // changed here is changed there.
+    // Another copy of the program, in a container or on another machine with the same home, has written its own
+    // meanwhile. Only what was changed here is changed there.
     QJsonObject withThoseOfOthers(const QJsonObject& values) const {
         const auto there = readJson(files::read(path, mostBytes).bytes);
         return there && there->isObject() ? merged(last, values, there->toObject()) : values;

@@ -19,8 +19,8 @@ QString newFolderForCopies() {
     const QString parent = folderOf(processTemporaryFolder());
     files::makeFolders(parent, 0700);
     QByteArray folder = pathToBytes(join(parent, u"XXXXXX"_qs));
-    if (!mkdtemp(folder.data())) throw files::failure("A folder for copies could not be made in “%1”: %2.", "无法在“%1”中新建存放副本的文件夹：%2。", parent);
-    return pathFromBytes(folder);
+    if (mkdtemp(folder.data())) return pathFromBytes(folder);
+    throw files::failure("A folder for copies could not be made in “%1”: %2.", "无法在“%1”中新建存放副本的文件夹：%2。", parent);
 }
 
 void labelCopies(const QString& folder, const QString& place, const QList<ThrownAway>& files) {

@@ -1,6 +1,6 @@
-// Copies of files whose contents the user has thrown away, for as long as that can be undone. Whatever is left of them in the end goes to the
-// trash, where other deleted things are: when nobody can undo it any more, when the program ends, and at the next start after a crash.
-// Blocks: workers only.
+// Copies of files whose contents the user has thrown away, for as long as that can be undone. Whatever is left of them in
+// the end goes to the trash, where other deleted things are: when nobody can undo it any more, when the program ends, and at
+// the next start after a crash. Blocks: workers only.
 
 #pragma once
 

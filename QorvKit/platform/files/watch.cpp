@@ -104,7 +104,8 @@ class Watcher {
     // A folder hears nothing when one above it is moved aside, and its path may lead to another folder then.
     void watchAbove(const Owner& owner, const QString& folder) {
         if (folder.isEmpty() || folder == u"/") return;
-        const int watch = inotify_add_watch(notify.get(), pathToBytes(folder).constData(), IN_MOVE_SELF | IN_MASK_ADD | IN_ONLYDIR);
+        const int watch =
+            inotify_add_watch(notify.get(), pathToBytes(folder).constData(), IN_MOVE_SELF | IN_MASK_ADD | IN_ONLYDIR);
         if (watch >= 0 && std::ranges::find(owner->above, watch) == owner->above.end()) {
             owner->above.push_back(watch);
             places[watch].push_back({owner, folder, Depth::OnlyItself, true});
@@ -190,8 +191,9 @@ class Watcher {
         for (ssize_t at = 0; at < count;) {
             auto* event = reinterpret_cast<const inotify_event*>(buffer + at);
             at += sizeof *event + event->len;
+            const QString name = event->len ? pathFromBytes(QByteArrayView(event->name, qstrlen(event->name))) : QString();
             if (event->mask & IN_Q_OVERFLOW) startAgain();
-            else handle(event->wd, event->mask, event->len ? pathFromBytes(QByteArrayView(event->name, qstrlen(event->name))) : QString());
+            else handle(event->wd, event->mask, name);
         }
     }
 
@@ -200,7 +202,8 @@ class Watcher {
         if (found == places.end()) return;
         // A copy, since folders come and go below.
         std::vector<Place> concerned;
-        std::ranges::copy_if(found->second, std::back_inserter(concerned), [&](const Place& place) { return !place.isAbove || mask & IN_MOVE_SELF; });
+        std::ranges::copy_if(found->second, std::back_inserter(concerned),
+                             [&](const Place& place) { return !place.isAbove || mask & IN_MOVE_SELF; });
         for (const Place& place : concerned) {
             if (place.isAbove) {
                 lose(place.owner, place.owner->roots);
@@ -259,7 +262,8 @@ class Watcher {
     }
 
     std::map<QString, int>::iterator release(const Owner& owner, std::map<QString, int>::iterator folder) {
-        endWatch(folder->second, [&](const Place& place) { return place.owner == owner && place.path == folder->first && !place.isAbove; });
+        endWatch(folder->second,
+                 [&](const Place& place) { return place.owner == owner && place.path == folder->first && !place.isAbove; });
         return owner->folders.erase(folder);
     }
 

@@ -17,15 +17,15 @@ struct Changes {
     QStringList newFolders = {};                   // that are not watched; see `Depth::Now`
 };
 
-// What to watch of a folder: with the folders in it, with those that are in it now, without them, nothing. Only what is watched by `Now`
-// is given up when there are too few watches.
+// What to watch of a folder: with the folders in it, with those that are in it now, without them, nothing. Only what is watched
+// by `Now` is given up when there are too few watches.
 enum class Depth { All, Now, OnlyItself, Skip };
 
 class FolderWatch {
    public:
     // `plan` is asked about every folder, `heard` told what has changed: the first change at once, what follows bundled
-    // every 0.25 s, and the first root once all of it is watched. Both run on the watcher's thread, and never again once the watch is
-    // gone. It may be dropped at any moment, also inside of them.
+    // every 0.25 s, and the first root once all of it is watched. Both run on the watcher's thread, and never again once the
+    // watch is gone. It may be dropped at any moment, also inside of them.
     FolderWatch(QStringList roots, std::function<Depth(const QString& folder)> plan, std::function<void(Changes)> heard);
     ~FolderWatch();
     FolderWatch(const FolderWatch&) = delete;

@@ -70,7 +70,8 @@ QStringList filesOfUriList(QByteArrayView list) {
         if (address.startsWith("//")) {
             qsizetype path = address.indexOf('/', 2);
             QByteArray host = path < 0 ? QByteArray() : address.mid(2, path - 2).toLower();
-            if (path < 0 || !(host.isEmpty() || host == "localhost" || host == QSysInfo::machineHostName().toLower().toUtf8())) continue;
+            if (path < 0 || !(host.isEmpty() || host == "localhost" || host == QSysInfo::machineHostName().toLower().toUtf8()))
+                continue;
             address = address.mid(path);
         }
         auto bytes = percentDecode(QString::fromLatin1(address));

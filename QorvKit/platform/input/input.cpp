@@ -33,7 +33,8 @@ class ClickCounter {
     int press(const QMouseEvent& event, const QWindow* window) {
         // Times of the window system, which do not depend on how busy we are. Events that a program made have none.
         double now = event.timestamp() ? double(event.timestamp()) / 1000 : seconds();
-        bool again = event.button() == button && window == place && now - time < QGuiApplication::styleHints()->mouseDoubleClickInterval() / 1000.0 &&
+        bool again = event.button() == button && window == place &&
+                     now - time < QGuiApplication::styleHints()->mouseDoubleClickInterval() / 1000.0 &&
                      (event.position() - at).manhattanLength() <= QGuiApplication::styleHints()->mouseDoubleClickDistance();
         clicks = again ? clicks + 1 : 1;
         button = event.button();
@@ -128,7 +129,8 @@ class InputFilter : public QObject {
         const bool isClick = event.type() == QEvent::MouseButtonPress;
         if (!isClick && event.type() != QEvent::KeyPress) return;
         const bool isAgain = isClick && clicks.press(static_cast<const QMouseEvent&>(event), window) > 1;
-        if (!isClick && (isModifierKey(static_cast<const QKeyEvent&>(event)) || static_cast<const QKeyEvent&>(event).isAutoRepeat())) return;
+        const auto* key = isClick ? nullptr : static_cast<const QKeyEvent*>(&event);
+        if (key && (isModifierKey(*key) || key->isAutoRepeat())) return;
         if (auto* pressed = windowOf(widgetOf(window))) tellPress(*pressed, isAgain);
     }
     static void tellPress(Window& window, bool isAgain = false) {
@@ -156,14 +158,17 @@ class InputFilter : public QObject {
         const bool wasComposing = std::exchange(composing, !preedit.isEmpty());
         composed |= composing;
         if (!wasComposing || composing || !event.commitString().isEmpty()) return;
-        QMetaObject::invokeMethod(this, [this] { if (!composing) QGuiApplication::inputMethod()->reset(); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, [this] {
+            if (!composing) QGuiApplication::inputMethod()->reset();
+        }, Qt::QueuedConnection);
     }
 
     bool ask(const InputEvent& input) {
         QScopedValueRollback<const InputEvent*> now(current, &input);
         auto all = monitors;                       // one may end itself or others
         for (auto monitor = all.rbegin(); monitor != all.rend(); ++monitor) {
-            if (!(monitor->types & input.type) || std::ranges::find(monitors, monitor->id, &Monitor::id) == monitors.end()) continue;
+            if (!(monitor->types & input.type) || std::ranges::find(monitors, monitor->id, &Monitor::id) == monitors.end())
+                continue;
             if (monitor->swallow(input)) return true;
         }
         return false;
@@ -183,7 +188,8 @@ class InputFilter : public QObject {
 
     bool pointer(const QPointer<QWindow>& window, QEvent* event, const QWidget* top, const InputEvent& input) {
         pointerWindow = input.window;
-        pointerPos = pointerWindow && pointerWindow != top ? pointerWindow->mapFromGlobal(top->mapToGlobal(input.pos)) : input.pos;
+        pointerPos = pointerWindow && pointerWindow != top ? pointerWindow->mapFromGlobal(top->mapToGlobal(input.pos))
+                                                           : input.pos;
         bool swallowed = !isForeign(top) && ask(input);
         if (input.type == InputEvent::MouseDown) {
             lastPress = input;
@@ -239,7 +245,8 @@ class InputFilter : public QObject {
         bool pinch = type == Qt::ZoomNativeGesture || type == Qt::BeginNativeGesture || type == Qt::EndNativeGesture;
         if (!top || !pinch) return false;
         InputEvent input = make(InputEvent::Pinch, top, event->position(), event->modifiers());
-        input.phase = type == Qt::BeginNativeGesture ? Phase::Began : type == Qt::EndNativeGesture ? Phase::Ended : Phase::Changed;
+        const bool begins = type == Qt::BeginNativeGesture, ends = type == Qt::EndNativeGesture;
+        input.phase = begins ? Phase::Began : ends ? Phase::Ended : Phase::Changed;
         input.pinch = type == Qt::ZoomNativeGesture ? event->value() : 0;
         return pointer(window, event, top, input);
     }

@@ -19,7 +19,8 @@ namespace {
 // What the main block of a US board types, by the scan codes of X11 and Wayland. For layouts without Latin letters, whose users
 // expect Ctrl+K where the K would be.
 char16_t latinAt(quint32 scanCode) {
-    constexpr std::u16string_view digits = u"1234567890-=", top = u"qwertyuiop[]", middle = u"asdfghjkl;'`", bottom = u"\\zxcvbnm,./";
+    constexpr std::u16string_view digits = u"1234567890-=", top = u"qwertyuiop[]",
+                                  middle = u"asdfghjkl;'`", bottom = u"\\zxcvbnm,./";
     for (auto [first, row] : {std::pair{10u, digits}, {24u, top}, {38u, middle}, {51u, bottom}}) {
         if (scanCode >= first && scanCode < first + row.size()) return row[scanCode - first];
     }
@@ -129,11 +130,13 @@ std::vector<Chord> otherChords(const QKeyEvent& event) {
         const auto held = Qt::KeyboardModifiers(possible & int(Qt::KeyboardModifierMask));
         if (key > 0 && key <= 0xffff) chords.push_back({lower(QString(QChar(key))), modsOf(held)});
     }
-    if (event.key() <= 0xffff) chords.push_back({lower(QString(QChar(event.key()))), modsOf(event.modifiers())});     // where "." needs Shift
+    // As it was typed, where "." needs Shift.
+    if (event.key() <= 0xffff) chords.push_back({lower(QString(QChar(event.key()))), modsOf(event.modifiers())});
     // By its place, where the layout has no digit there without Shift, and brackets only with AltGr.
     constexpr std::u16string_view byPlace = u"1234567890[]";
     const char16_t latin = latinAt(event.nativeScanCode());
-    if (latin && (!hasLatinLetters() || (byPlace.contains(latin) && !byPlace.contains(char16_t(event.key()))))) chords.push_back({QString(QChar(latin)), modsOf(event.modifiers())});
+    if (latin && (!hasLatinLetters() || (byPlace.contains(latin) && !byPlace.contains(char16_t(event.key())))))
+        chords.push_back({QString(QChar(latin)), modsOf(event.modifiers())});
     return chords;
 }
 

@@ -10,7 +10,7 @@ namespace qorv {
 
 InputEvent inputOf(const QKeyEvent&);              // without window and place
 int qtKeyOf(const QString& character);             // of a `Chord`
-std::vector<Chord> otherChords(const QKeyEvent&);  // what else the press can mean on its keyboard: some have digits and signs elsewhere
+std::vector<Chord> otherChords(const QKeyEvent&);  // what else the press can mean: some keyboards have digits and signs elsewhere
 bool isModifierKey(const QKeyEvent&);              // Shift, Ctrl, Alt, AltGr, Super, Caps Lock and their like
 
 }  // namespace qorv

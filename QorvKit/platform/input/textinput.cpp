@@ -97,7 +97,8 @@ struct TextInput::Inside : QObject {
             std::optional<TextRange> replaced;
             if (event.replacementLength() > 0) {
                 auto selection = client.selectionInLine();
-                replaced = TextRange{std::max<qsizetype>(0, selection.end() + event.replacementStart()), event.replacementLength()};
+                const qsizetype start = selection.end() + event.replacementStart();
+                replaced = TextRange{std::max<qsizetype>(0, start), event.replacementLength()};
             }
             client.insertText(committed, replaced);
         }

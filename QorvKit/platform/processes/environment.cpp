@@ -92,7 +92,7 @@ std::optional<QString> resolveLoginPath(const QString& shell, Environment enviro
             .args = {"-l", "-i", "-c", "echo " + begin + "; /usr/bin/printenv PATH; echo " + end},
             .environment = environment,
             .limit = 2 * limit,
-            .silence = limit,                      // what its start-up files run can tidy up: killed, `pyenv` keeps its lock for ever
+            .silence = limit,                      // what its start-up files run can tidy up: killed, some keep locks for ever
         }).out;
     } catch (const Error&) {
         return std::nullopt;

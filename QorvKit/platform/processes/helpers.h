@@ -1,6 +1,6 @@
-// What Git starts for others, hooks and filters, may take for ever: one installs packages without a network, one waits for a server that
-// says nothing. Git changes files then and is not to be stopped itself, so no stop is heard (`Shield`). But its helpers can be: Git
-// sees that one has failed, and ends in order.
+// What Git starts for others, hooks and filters, may take for ever: one installs packages without a network, one waits for a
+// server that says nothing. Git changes files then and is not to be stopped itself, so no stop is heard (`Shield`). But its
+// helpers can be: Git sees that one has failed, and ends in order.
 //
 //     const HelperScope scope(helpers);           // on the worker, for all commands that it runs
 

@@ -31,7 +31,8 @@ bool isCommit(pid_t id) {
 
 }  // namespace
 
-InterruptScope::InterruptScope(std::shared_ptr<std::atomic<bool>> insists) : outer(std::exchange(insistence, std::move(insists))) {}
+InterruptScope::InterruptScope(std::shared_ptr<std::atomic<bool>> insists)
+    : outer(std::exchange(insistence, std::move(insists))) {}
 InterruptScope::~InterruptScope() { insistence = outer; }
 std::shared_ptr<std::atomic<bool>> InterruptScope::current() { return insistence; }
 

@@ -1,6 +1,6 @@
-// Ctrl+C for `git commit`. Its hooks may have put files aside, and bring them back when they are interrupted; whoever ends the whole
-// group takes that chance from them. So a stop reaches what `git commit` has started, and neither Git nor the script around it:
-// Git sees that its hook has failed and ends by itself.
+// Ctrl+C for `git commit`. Its hooks may have put files aside, and bring them back when they are interrupted; whoever ends the
+// whole group takes that chance from them. So a stop reaches what `git commit` has started, and neither Git nor the script around
+// it: Git sees that its hook has failed and ends by itself.
 //
 //     const InterruptScope gently(insists);       // on the worker, for all commands that it runs
 

@@ -1,4 +1,5 @@
-// The environment of this process itself, which changes while it runs: a window finds the desktop's permission to come forward there.
+// The environment of this process itself, which changes while it runs: a window finds the desktop's
+// permission to come forward there.
 
 #pragma once
 
@@ -6,8 +7,8 @@
 
 namespace qorv {
 
-// Held by whoever changes a variable. The system moves the others about then, and may free the list of them, which workers read for
-// their child processes.
+// Held by whoever changes a variable. The system moves the others about then, and may free the list of
+// them, which workers read for their child processes.
 std::recursive_mutex& ownVariables();
 
 }  // namespace qorv

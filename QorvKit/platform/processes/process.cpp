@@ -88,8 +88,8 @@ class Exchange {
     }
 
    private:
-    // No pipe tells when the others have tidied up. Their group can be asked once its leader is reaped; its number is taken for as
-    // long as any of them lives.
+    // No pipe tells when the others have tidied up. Their group can be asked once its leader is reaped;
+    // its number is taken for as long as any of them lives.
     Output endWithoutPipes() {
         reap(child);
         while (groupLives(child) && Clock::now() < killAt) std::this_thread::sleep_for(5ms);

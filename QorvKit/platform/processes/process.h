@@ -48,7 +48,7 @@ struct Spawn {
     Environment environment = {};                  // complete, not merged; start from processEnvironment()
     QByteArray input = {};
     std::chrono::milliseconds limit{0};            // then SIGKILL; what was printed so far counts. 0: none
-    std::chrono::milliseconds silence{0};          // ended when it prints nothing for so long, which counts as `timedOut`. 0: never
+    std::chrono::milliseconds silence{0};          // ended when it prints nothing for so long, then `timedOut`. 0: never
     qint64 keep = -1;                              // keep only the first bytes of the output, drain the rest. -1: all
     std::shared_ptr<Companion> companion = {};
 };
@@ -74,7 +74,8 @@ class Child {
     bool write(QByteArrayView);                    // false: closed at the other end; never a signal
     void closeInput();
     void runAhead(int bytes);                      // it may print so much before it waits for somebody to read; 64 KB else
-    // What there is, waiting at most so long for the first byte (none: for ever). Nothing: the time is over; empty: end of output.
+    // What there is, waiting at most so long for the first byte (none: for ever). Nothing: the time is
+    // over; empty: end of output.
     std::optional<QByteArray> readSome(std::optional<std::chrono::milliseconds> wait = {});
     QByteArray errTail() const;                    // the last 8 KB, collected all the time
     bool running() const;

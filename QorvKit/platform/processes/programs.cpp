@@ -164,7 +164,8 @@ static std::optional<Program> programOfEntry(const QString& desktopEntry) {
     Entry entry = mainGroup(decode(contents.bytes));
     auto isSet = [&](const char* key) { return entry.value(QLatin1String(key)) == u"true"; };
     QString command = entry.value(QStringLiteral("Exec"));
-    if (entry.value(QStringLiteral("Type")) != u"Application" || command.isEmpty() || isSet("Hidden") || isSet("NoDisplay")) return {};
+    if (entry.value(QStringLiteral("Type")) != u"Application" || command.isEmpty() || isSet("Hidden") || isSet("NoDisplay"))
+        return {};
     return Program{.path = desktopEntry,
                    .name = translated(entry, QStringLiteral("Name")),
                    .icon = entry.value(QStringLiteral("Icon")),
@@ -178,7 +179,11 @@ std::optional<Program> programAt(const QString& path) {
     if (!files::isExecutableFile(path)) return {};
     QString quoted = path;                         // as in an entry
     for (const QChar special : {u'\\', u'"', u'`', u'$'}) quoted.replace(special, QString(u'\\') + special);
-    return Program{.path = path, .name = lastName(path), .icon = {}, .command = u'"' + quoted.replace(u'%', QStringLiteral("%%")) + u'"', .types = {}};
+    return Program{.path = path,
+                   .name = lastName(path),
+                   .icon = {},
+                   .command = u'"' + quoted.replace(u'%', QStringLiteral("%%")) + u'"',
+                   .types = {}};
 }
 
 std::vector<QStringList> commandLines(const Program& program, const QStringList& paths) {

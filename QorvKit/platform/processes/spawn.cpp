@@ -30,7 +30,8 @@ LaunchError launchError(const Spawn& spawn, int code) {
     if (!spawn.folder.isEmpty() && !files::isFolder(spawn.folder)) {
         error.text = fill(say("The folder “%1” does not exist.", "文件夹“%1”不存在。"), shownPath(spawn.folder));
     } else if (!spawn.folder.isEmpty() && access(pathToBytes(spawn.folder).constData(), X_OK) != 0) {
-        error.text = fill(say("The folder “%1” cannot be opened: %2", "无法打开文件夹“%1”：%2"), shownPath(spawn.folder), strerror(errno));
+        error.text = fill(say("The folder “%1” cannot be opened: %2", "无法打开文件夹“%1”：%2"),
+                          shownPath(spawn.folder), strerror(errno));
     } else if (code == ENOENT) {
         error.text = fill(say("“%1” was not found.", "找不到“%1”。"), shownPath(spawn.program));
     } else {

@@ -31,7 +31,8 @@ void Trace::ended(int status, int signal) {
 
 Trace::~Trace() {
     if (what.isEmpty()) return;
-    const QByteArray line = pathToBytes(QStringLiteral("%1 +%2 s  %3  ").arg(began, 10, 'f', 3).arg(seconds() - began, 0, 'f', 3).arg(end, -8) + what + u'\n');
+    const QString how = QStringLiteral("%1 +%2 s  %3  ").arg(began, 10, 'f', 3).arg(seconds() - began, 0, 'f', 3).arg(end, -8);
+    const QByteArray line = pathToBytes(how + what + u'\n');
     fwrite(line.constData(), 1, size_t(line.size()), stderr);              // whole: workers tell side by side
 }
 

@@ -1,5 +1,5 @@
-// With QORV_TRACE=1 in its environment the program tells of each command that it runs: when, how long, how it ended, where and what. For
-// whoever reports or looks for a fault. Passwords in addresses are masked, and no input or output is told. Any thread.
+// With QORV_TRACE=1 in its environment the program tells of each command that it runs: when, how long, how it ended, where and
+// what. For whoever reports or looks for a fault. Passwords in addresses are masked, and no input or output is told. Any thread.
 
 #pragma once
 

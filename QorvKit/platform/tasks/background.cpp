@@ -60,8 +60,8 @@ class Workers {
     }
     void addThread() { threads += begin(&Workers::serve); }
 
-    // What has run for seconds mostly waits for a disk or host that says nothing. It must not keep the others from theirs, so it no
-    // longer counts; one thread at a time, since a busy computer is slow as well.
+    // What has run for seconds mostly waits for a disk or host that says nothing. It must not keep the others from theirs, so it
+    // no longer counts; one thread at a time, since a busy computer is slow as well.
     void makeRoom() {
         std::unique_lock lock(mutex);
         while (!waiting.empty() && !ended) {
@@ -127,8 +127,8 @@ void runOnWorker(Lane lane, std::shared_ptr<std::atomic<bool>> stop, std::move_o
     });
 }
 
-// Many small pieces leave holes, which would be kept for ever. But who has freed much is about to need as much again, and pages that
-// come from the system anew cost more than all else: so they go back in the first pause.
+// Many small pieces leave holes, which would be kept for ever. But who has freed much is about to need as much again, and pages
+// that come from the system anew cost more than all else: so they go back in the first pause.
 static void giveBackLater() {
     static Timer& pause = *new Timer;
     pause = after(5s, [] { runOnWorker(Lane::Quiet, nullptr, [] { malloc_trim(0); }); });

@@ -39,8 +39,8 @@ auto background(F fn, Lane lane = Lane::Work) -> Task<std::invoke_result_t<F&>> 
 }
 
 void freeSharedOnWorker(std::shared_ptr<void>);
-// To free thousands of files or commits takes longer than a frame, and views hold the old ones until they are built anew. So a worker
-// does it, a little later. From any thread.
+// To free thousands of files or commits takes longer than a frame, and views hold the old ones until they are built anew.
+// So a worker does it, a little later. From any thread.
 template <class T>
 void freeOnWorker(T old) {
     freeSharedOnWorker(std::make_shared<T>(std::move(old)));

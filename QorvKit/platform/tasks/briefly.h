@@ -1,4 +1,6 @@
-// A question to a disk whose answer is needed on the main thread, at once: `briefly([=] { return files::exists(file); }).value_or(true)`
+// A question to a disk whose answer is needed on the main thread, at once:
+//
+//     briefly([=] { return files::exists(file); }).value_or(true)
 
 #pragma once
 
@@ -8,7 +10,8 @@
 
 namespace qorv {
 
-// None: the disk does not answer, as one whose server is away. What is there is what was there: go on, and let the next step fail.
+// None: the disk does not answer, as one whose server is away. What is there is what was there: go on,
+// and let the next step fail.
 template <class F>
 auto briefly(F question) -> std::optional<std::invoke_result_t<F&>> {
     const auto asked = std::make_shared<std::packaged_task<std::invoke_result_t<F&>()>>(std::move(question));

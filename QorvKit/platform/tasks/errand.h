@@ -1,5 +1,5 @@
-// What somebody has asked for with one key or click, and when that was. The tasks that come of it inherit it, and so do their workers
-// and whatever these start. So a question that comes late knows that its user has gone on to something else.
+// What somebody has asked for with one key or click, and when that was. The tasks that come of it inherit it, and so do their
+// workers and whatever these start. So a question that comes late knows that its user has gone on to something else.
 
 #pragma once
 

@@ -163,7 +163,8 @@ class Observed : Source {
         if (old) react(*old);
     }
 
-    // `reaction` runs at once on every write, also of an equal value. What it writes to this field does not run it again, but others.
+    // `reaction` runs at once on every write, also of an equal value. What it writes to this field does
+    // not run it again, but others.
     [[nodiscard]] Listening onWrite(std::function<void(const T& old)> reaction) {
         if (!written) written = std::make_unique<Signal<const T&>>();
         return written->listen([reaction = std::move(reaction), isReacting = false](const T& old) mutable {

@@ -34,8 +34,8 @@ std::tuple<std::invoke_result_t<F>...> inParallel(F... work) {
     return std::apply([](auto&... each) { return std::tuple<std::invoke_result_t<F>...>{each.get()...}; }, running);
 }
 
-// Work that goes on in a thread of its own while its starter does something else. Dropped before anybody took what it gives, it is
-// stopped.
+// Work that goes on in a thread of its own while its starter does something else. Dropped before anybody
+// took what it gives, it is stopped.
 template <class T>
 class Alongside {
    public:

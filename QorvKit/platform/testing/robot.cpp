@@ -55,11 +55,13 @@ struct Hand {
 Hand hand;                                         // where the last event has left it
 
 // Delivered before anything else that waits, which could put another thing below the pointer.
-void pointer(const Target& window, QPointF at, QEvent::Type type, Qt::MouseButton button, Qt::MouseButtons held, Mods mods, ulong time) {
+void pointer(const Target& window, QPointF at, QEvent::Type type, Qt::MouseButton button, Qt::MouseButtons held, Mods mods,
+             ulong time) {
     if (!window || !window->windowHandle()) return;
     hand = {window, at};
     Native place(*window, at);
-    System::handleMouseEvent<System::SynchronousDelivery>(window->windowHandle(), time, place.local, place.global, held, button, type, qtModifiers(mods));
+    System::handleMouseEvent<System::SynchronousDelivery>(window->windowHandle(), time, place.local, place.global, held, button,
+                                                          type, qtModifiers(mods));
     QCoreApplication::processEvents();
 }
 
@@ -137,7 +139,8 @@ void drag(QWidget* window, QPointF from, QPointF to, Mods mods) {
 
 void scroll(QWidget* window, QPointF at, QPointF notches, Mods mods) {
     Native place(*window, at);
-    System::handleWheelEvent(window->windowHandle(), now(), place.local, place.global, {}, (notches * 120).toPoint(), qtModifiers(mods));
+    System::handleWheelEvent(window->windowHandle(), now(), place.local, place.global, {}, (notches * 120).toPoint(),
+                             qtModifiers(mods));
     QCoreApplication::processEvents();
 }
 

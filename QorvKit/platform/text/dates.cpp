@@ -68,7 +68,8 @@ bool isDate(const QDateTime& date) { return date.isValid() && date.toMSecsSinceE
 icu::Locale userLocale() {
     const std::string chosen = std::setlocale(LC_TIME, nullptr);
     const bool isPlain = chosen == "C" || chosen == "POSIX" || chosen.starts_with("C.");
-    if (isPlain || chosen.starts_with("zh") != usesChinese()) return usesChinese() ? icu::Locale::getChina() : icu::Locale::getUS();
+    if (isPlain || chosen.starts_with("zh") != usesChinese())
+        return usesChinese() ? icu::Locale::getChina() : icu::Locale::getUS();
     return icu::Locale::createCanonical(chosen.c_str());
 }
 
@@ -107,7 +108,8 @@ QString dateTime(const QDateTime& date) {
 }
 
 QString dateOnly(const QDateTime& date) {
-    static const std::unique_ptr<icu::DateFormat> format(icu::DateFormat::createDateInstance(icu::DateFormat::kMedium, userLocale()));
+    static const std::unique_ptr<icu::DateFormat> format(
+        icu::DateFormat::createDateInstance(icu::DateFormat::kMedium, userLocale()));
     return written(date, *format);
 }
 

@@ -37,7 +37,9 @@ constexpr int deepest = 65;
 // Comments and a comma after the last element are fine in both; a loose text may have single quotes and keys without quotes too.
 enum class Dialect { Commented, Loose };
 
-bool isNumberCharacter(char32_t c) { return (c >= U'0' && c <= U'9') || c == U'-' || c == U'+' || c == U'.' || c == U'e' || c == U'E'; }
+bool isNumberCharacter(char32_t c) {
+    return (c >= U'0' && c <= U'9') || c == U'-' || c == U'+' || c == U'.' || c == U'e' || c == U'E';
+}
 bool isNameCharacter(char32_t c) { return QChar::isLetterOrNumber(c) || c == U'_' || c == U'$' || c == U'-'; }
 
 std::optional<char32_t> hexDigit(char32_t c) {
@@ -83,7 +85,8 @@ class Parser {
                 const size_t end = source.find(U"*/", position + 2);
                 if (end == std::u32string::npos) fail(say("a comment that never ends", "注释没有结束"));
                 position = end + 1;
-            } else if (const char32_t c = next(); c != U' ' && c != U'\t' && c != U'\n' && c != U'\r' && !(isLoose && (isWhite(c) || c == U'\uFEFF'))) {
+            } else if (const char32_t c = next();
+                       c != U' ' && c != U'\t' && c != U'\n' && c != U'\r' && !(isLoose && (isWhite(c) || c == U'\uFEFF'))) {
                 return;
             }
             if (atEnd()) return;

@@ -24,7 +24,8 @@ bool isWide(char32_t c) {
 }
 
 int columnWidth(QStringView text) {
-    const auto isWideUnit = [](QChar c) { return c.unicode() >= 0x800 && !c.isSurrogate(); };  // the halves of a pair make two together
+    // The two halves of a surrogate pair count one each.
+    const auto isWideUnit = [](QChar c) { return c.unicode() >= 0x800 && !c.isSurrogate(); };
     int columns = int(text.size());
     bool hasTabs = false;
     for (const QChar c : text) {                   // many at once, since nothing depends on the one before

@@ -109,7 +109,9 @@ QString fill(const QString& pattern, const T&... arguments) {
 }
 
 // "1 file", "3 files": the second text has the number for %1.
-inline QString counted(qint64 count, const QString& one, const QString& several) { return count == 1 ? one : fill(several, count); }
+inline QString counted(qint64 count, const QString& one, const QString& several) {
+    return count == 1 ? one : fill(several, count);
+}
 
 std::optional<QByteArray> percentDecode(QStringView);                    // nothing for a bad escape
 QString percentEncode(QByteArrayView, QByteArrayView kept);              // letters and digits are always kept

@@ -32,7 +32,8 @@ class DesktopAppearance : public QObject {
         auto* heard = new QTimer(this);
         heard->setSingleShot(true);
         connect(heard, &QTimer::timeout, this, &DesktopAppearance::ask);
-        QDBusConnection::sessionBus().connect(portal, portalPath, settings, QStringLiteral("SettingChanged"), heard, SLOT(start()));
+        QDBusConnection::sessionBus().connect(portal, portalPath, settings, QStringLiteral("SettingChanged"),
+                                              heard, SLOT(start()));
     }
 
     const Appearance atStart;

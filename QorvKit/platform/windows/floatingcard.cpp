@@ -49,7 +49,8 @@ FloatingCard::~FloatingCard() { delete inside->card; }
 void FloatingCard::show(QWidget* content, Window& over, QPointF pointer) {
     delete inside->card;
     // A tooltip over its window: Wayland places only what belongs to another window.
-    auto* card = new QWidget(&over, Qt::ToolTip | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus | Qt::WindowTransparentForInput);
+    auto* card =
+        new QWidget(&over, Qt::ToolTip | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus | Qt::WindowTransparentForInput);
     inside->card = card;
     card->setAttribute(Qt::WA_ShowWithoutActivating);
     card->setAttribute(Qt::WA_TranslucentBackground);

@@ -21,7 +21,7 @@ bool isPassing(Qt::FocusReason);                   // a menu or another window i
 void clearFocus(Window*);
 // When a key or a click last gave it to another view, or a click meant the one that has it; in `seconds()`.
 double keyboardMovedByUser();
-void keyboardAccepted();                           // the user goes on with a view that has got it unasked: as good as moving it there
+void keyboardAccepted();                           // the user goes on with a view that got it unasked: as good as moving it there
 bool focusInside(const QWidget* view);             // it or a view inside it has the keyboard
 QString focusName(const Window*);                  // the name of the nearest named view: "tree", "terminal" …
 // What runs the command of `wanted` now: a terminal with the keyboard leaves its window other keys, and for some commands none.

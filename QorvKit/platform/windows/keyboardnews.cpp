@@ -7,7 +7,9 @@
 
 namespace qorv {
 
-KeyboardNews::KeyboardNews(QWidget& view, std::function<void(bool)> tell) : view(view), tell(std::move(tell)) { view.installEventFilter(this); }
+KeyboardNews::KeyboardNews(QWidget& view, std::function<void(bool)> tell) : view(view), tell(std::move(tell)) {
+    view.installEventFilter(this);
+}
 
 bool KeyboardNews::eventFilter(QObject*, QEvent* event) {
     switch (event->type()) {

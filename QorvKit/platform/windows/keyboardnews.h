@@ -1,5 +1,5 @@
-// Tells a view when it gets its window's keyboard and when another one has it. Of Qt's events alone it would miss what happens while the
-// window is inactive. A menu or another window in front takes nothing away; who is hidden has no keyboard.
+// Tells a view when it gets its window's keyboard and when another one has it. Of Qt's events alone it would miss what happens
+// while the window is inactive. A menu or another window in front takes nothing away; who is hidden has no keyboard.
 
 #pragma once
 

@@ -139,7 +139,8 @@ bool openMenu(Window& window, const Chord& pressed) {
     if (!bar || !bar->isVisible()) return false;
     for (QAction* menu : bar->actions()) {
         const QString letter = QKeySequence::mnemonic(menu->text()).toString().section(u'+', -1).toLower();
-        const bool isMeant = pressed == Chord{functionKeyString(10), {}} || (pressed.mods == Mod::Option && pressed.key == letter);
+        const bool isMeant = pressed == Chord{functionKeyString(10), {}} ||
+                             (pressed.mods == Mod::Option && pressed.key == letter);
         if (!isMeant) continue;
         bar->setActiveAction(menu);
         return true;

@@ -41,8 +41,8 @@ QString titleOf(const QString& title, const QString& message) {
     return title + QStringLiteral(" – ") + message;
 }
 
-// Suggestions for a typed path may open as late as the panel closes. Qt then takes no notice of the window that becomes active again, and
-// nobody sees or hears where the keyboard is.
+// Suggestions for a typed path may open as late as the panel closes. Qt then takes no notice of the window that becomes active
+// again, and nobody sees or hears where the keyboard is.
 void endSuggestions(const QFileDialog& panel) {
     for (auto* field : panel.findChildren<QLineEdit*>()) {
         auto* suggestions = field->completer();
@@ -74,7 +74,8 @@ void sayUnusable(QWidget* over, const QString& path) {
     auto* box = new QMessageBox(QMessageBox::Warning, {}, {}, QMessageBox::Ok, over);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->setTextFormat(Qt::PlainText);
-    box->setText(fill(say("“%1” cannot be opened from here. If its name holds characters that are not UTF-8, drag it into the window.",
+    box->setText(fill(say("“%1” cannot be opened from here. "
+                          "If its name holds characters that are not UTF-8, drag it into the window.",
                           "无法从这里打开“%1”。如果名称含有非 UTF-8 字符，请把它拖到窗口中。"),
                       shownPath(lastName(path))));
     box->open();
@@ -113,13 +114,15 @@ void openPanel(const OpenPanel& asked, Window* window, std::function<void(QStrin
     const auto done = whileOpen(window, std::move(tell));
     if (auto& fake = fakes().openPanel) return onMain([answer = fake(asked), done] { done(answer); });
     auto* panel = makePanel(window, titleOf(asked.title, asked.message), asked.button, asked.types);
-    panel->setFileMode(asked.folders ? QFileDialog::Directory : asked.many ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
+    const auto forFiles = asked.many ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile;
+    panel->setFileMode(asked.folders ? QFileDialog::Directory : forFiles);
     panel->setOption(QFileDialog::ShowDirsOnly, asked.folders);
     if (!asked.start.isEmpty()) panel->setDirectory(asked.start);
     if (asked.folders && asked.many) {
         // Qt's folder mode allows one; its views can do more.
         for (auto* name : {"listView", "treeView"}) {
-            panel->findChild<QAbstractItemView*>(QString::fromLatin1(name))->setSelectionMode(QAbstractItemView::ExtendedSelection);
+            auto* view = panel->findChild<QAbstractItemView*>(QString::fromLatin1(name));
+            view->setSelectionMode(QAbstractItemView::ExtendedSelection);
         }
     }
     QObject::connect(panel, &QDialog::finished, panel, [panel, window = QPointer(window), done](int result) {

@@ -30,8 +30,8 @@ struct SavePanel {
     QString extension = {};                        // added before the question about overwriting; empty: the name counts as typed
 };
 
-// Blocks input of `window` only, with none that of the whole program. Paths exist; nothing means cancelled. `done` runs only while
-// the window lives, so it may capture what lives as long.
+// Blocks input of `window` only, with none that of the whole program. Paths exist; nothing means cancelled. `done` runs only
+// while the window lives, so it may capture what lives as long.
 void openPanel(const OpenPanel&, Window*, std::function<void(QStringList)> done);
 void savePanel(const SavePanel&, Window*, std::function<void(std::optional<QString>)> done);
 

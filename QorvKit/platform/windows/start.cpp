@@ -30,7 +30,9 @@ void translateQt(QApplication& app) {
 // Qt would print a page about plugins and leave a core dump.
 void endWithoutDisplay(QtMsgType type, const QMessageLogContext& from, const QString& message) {
     if (type == QtFatalMsg) {
-        std::fputs(qUtf8Printable(say("Qorvel needs a desktop to show its windows on, and found none.\n", "Qorvel 需要图形桌面来显示窗口，但没有找到。\n")), stderr);
+        const QString why = say("Qorvel needs a desktop to show its windows on, and found none.\n",
+                                "Qorvel 需要图形桌面来显示窗口，但没有找到。\n");
+        std::fputs(qUtf8Printable(why), stderr);
         _exit(1);
     }
     if (!QByteArrayView(from.category).startsWith("qt.qpa")) std::fprintf(stderr, "%s\n", qUtf8Printable(message));
@@ -38,8 +40,8 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext& from, const QSt
 
 // For a character that no font has, Qt names all fonts, each on a line.
 void leaveOutFonts() {
-    static QtMessageHandler usual = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& from, const QString& message) {
-        if (!message.contains(u"OpenType support missing")) usual(type, from, message);
+    static QtMessageHandler usual = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& at, const QString& text) {
+        if (!text.contains(u"OpenType support missing")) usual(type, at, text);
     });
 }
 

@@ -38,7 +38,8 @@ class Style : public QProxyStyle {
         return QProxyStyle::styleHint(hint, option, widget, result);
     }
 
-    // Every menu bar asks for this one. Qt would read it from a file, and load all its image formats for that: a fifth of our start.
+    // Every menu bar asks for this one. Qt would read it from a file, and load all its image formats for
+    // that: a fifth of our start.
     QIcon standardIcon(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const override {
         return which == SP_ToolBarHorizontalExtensionButton ? moreIcon() : QProxyStyle::standardIcon(which, option, widget);
     }
@@ -54,7 +55,8 @@ class Style : public QProxyStyle {
     }
 
     // Scroll bars look like those of painted lists: a thumb without a track or buttons.
-    QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part, const QWidget* widget) const override {
+    QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
+                         const QWidget* widget) const override {
         auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option);
         if (control != CC_ScrollBar || !bar) return QProxyStyle::subControlRect(control, option, part, widget);
         const bool isUpright = bar->orientation == Qt::Vertical;
@@ -74,14 +76,16 @@ class Style : public QProxyStyle {
         }
     }
 
-    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const override {
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                            const QWidget* widget) const override {
         if (control != CC_ScrollBar) return QProxyStyle::drawComplexControl(control, option, painter, widget);
         const QRect thumb = subControlRect(control, option, SC_ScrollBarSlider, widget);
         fillShape(*painter, thumb.adjusted(3, 3, -3, -3), Shape::Capsule, QColor(128, 128, 128, 160));
     }
 
     // Fusion's own lines are darker than what they surround, and so cannot be seen in a dark window.
-    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override {
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override {
         const auto& colors = option->palette;
         if (element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton) return drawTick(*option, *painter);
         bool isTip = element == PE_PanelTipLabel, isFrame = element == PE_FrameMenu;
@@ -91,7 +95,8 @@ class Style : public QProxyStyle {
         drawBorder(*painter, option->rect, {}, blended(faded(colors.color(QPalette::Text), 0.25), colors.color(QPalette::Base)));
     }
 
-    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override {
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override {
         auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
         if (element == CE_MenuItem && item) return drawItem(*item, *painter, widget);
         if (element == CE_MenuBarItem && item && item->state & State_Selected) return drawOpenMenu(*item, *painter);

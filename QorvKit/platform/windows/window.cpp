@@ -63,7 +63,8 @@ QRect reachable(const QRect& frame) {
 QRect besideLast(QSize size, const Window& last) {
     const QRect area = last.screen()->availableGeometry();
     const auto isTaken = [](QPoint place) {
-        return std::ranges::any_of(windows(), [&](const Window* window) { return window->isVisible() && window->pos() == place; });
+        return std::ranges::any_of(windows(),
+                                   [&](const Window* window) { return window->isVisible() && window->pos() == place; });
     };
     QRect frame(last.pos(), fitting(size, area));
     do {
@@ -158,7 +159,8 @@ void Window::keepFrame() {
     if (!isVisible() || windowState() & (Qt::WindowMinimized | Qt::WindowFullScreen) || inside->options.name.isEmpty()) return;
     const QRect inner = isMaximized() ? normalGeometry() : geometry();   // what a maximised one goes back to
     const QPoint corner = inner.topLeft() - (geometry().topLeft() - pos());
-    preferences().set(frameKey(inside->options.name), QJsonArray{corner.x(), corner.y(), inner.width(), inner.height(), isMaximized()});
+    preferences().set(frameKey(inside->options.name),
+                      QJsonArray{corner.x(), corner.y(), inner.width(), inner.height(), isMaximized()});
 }
 
 bool Window::event(QEvent* event) {

@@ -42,8 +42,8 @@ class Window : public QWidget {
     Signal<QWidget*> focusChanged;                 // its view with the keyboard, or none
     Signal<> pressed;                              // a key or a button, before anybody hears of it
 
-    // When its user last did something in it, in `seconds()`. A held key and a double click are one press, and what an input method
-    // composes is one too.
+    // When its user last did something in it, in `seconds()`. A held key and a double click are one
+    // press, and what an input method composes is one too.
     double pressedAt = 0, pressedBefore = 0;
     void pressIsForLater() { pressedAt = pressedBefore; }      // the last one is kept for a view that is still to come
 

@@ -23,8 +23,9 @@ constexpr std::pair<const char*, const char*> knownTools[] = {
 
 bool isAssignment(QStringView word) {
     const qsizetype equals = word.indexOf('=');
-    return equals > 0 && !word[0].isDigit() &&
-           std::ranges::all_of(word.first(equals), [](QChar c) { return c == '_' || (c.unicode() < 128 && c.isLetterOrNumber()); });
+    return equals > 0 && !word[0].isDigit() && std::ranges::all_of(word.first(equals), [](QChar c) {
+        return c == '_' || (c.unicode() < 128 && c.isLetterOrNumber());
+    });
 }
 
 QStringList wordsOf(const QString& command) { return command.simplified().split(' ', Qt::SkipEmptyParts); }
@@ -42,14 +43,15 @@ Failure failureOf(const QString& command, const process::Output& ended) {
     failure.output = errors.isEmpty() ? decode(ended.out) : errors;
     failure.text = ended.exit.signal ? fill(say("“%1” was ended by signal %2.", "“%1”被信号 %2 终止。"), name, ended.exit.signal)
                    : ended.exit.status == 127 ? fill(say("“%1” was not found.", "找不到“%1”。"), name)
-                                              : fill(say("“%1” exited with status %2.", "“%1”退出，状态码 %2。"), name, ended.exit.status);
+                   : fill(say("“%1” exited with status %2.", "“%1”退出，状态码 %2。"), name, ended.exit.status);
     return failure;
 }
 
 // "Here is the commit message:", not a summary that ends with a colon.
 bool isChatter(const QString& line) {
-    static const QRegularExpression words("^(sure|okay|certainly)\\b|\\bhere([’']s| is| are| it is)\\b|\\bcommit message\\b|提交(说明|信息)|如下|以下",
-                                          QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression words(
+        "^(sure|okay|certainly)\\b|\\bhere([’']s| is| are| it is)\\b|\\bcommit message\\b|提交(说明|信息)|如下|以下",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     return !line.contains('\n') && (line.endsWith(':') || line.endsWith(u'：')) && line.contains(words);
 }
 
@@ -119,7 +121,8 @@ QStringList suggestedCommands(const QString& searchPath) {
     const QStringList folders = searchPath.split(':', Qt::SkipEmptyParts);
     QStringList commands;
     for (const auto& [tool, command] : knownTools) {
-        const bool isThere = std::ranges::any_of(folders, [&](const QString& folder) { return files::isExecutableFile(join(folder, tool)); });
+        const bool isThere =
+            std::ranges::any_of(folders, [&](const QString& folder) { return files::isExecutableFile(join(folder, tool)); });
         if (isThere) commands += command;
     }
     return commands;

@@ -21,7 +21,7 @@ struct Failure : Error {
 QString run(const QString& command, const QByteArray& prompt, const Location& repo);
 
 QString displayName(const QString& command);       // of the program, without its folder
-std::optional<QString> cleanOutput(QString answer);                      // without fences, colours and labels; nothing when none is left
+std::optional<QString> cleanOutput(QString answer);                      // without fences, colours and labels; none when empty
 QStringList suggestedCommands(const QString& searchPath);                // for the known tools that are there
 
 }  // namespace qorv::AICommand

@@ -58,7 +58,12 @@ std::optional<Target> shownTarget(const AppStore& store) {
 
 Source sourceOf(const Project& project, const QString& label, bool amend) {
     const Committing::Included files = Committing::included(project);
-    return {.repo = project.url, .label = label, .whole = files.whole, .partial = files.inPart, .isStaging = project.isStaging(), .amend = amend};
+    return {.repo = project.url,
+            .label = label,
+            .whole = files.whole,
+            .partial = files.inPart,
+            .isStaging = project.isStaging(),
+            .amend = amend};
 }
 
 QList<Source> sourcesOf(const AppStore& store, const Target& target) {
@@ -66,8 +71,10 @@ QList<Source> sourcesOf(const AppStore& store, const Target& target) {
     if (const auto* group = std::get_if<MessageGeneration::ForGroup>(&target)) {
         QList<Project*> members = Groups::projectsInGroup(store, group->folder);
         members.removeIf([](const Project* member) { return member->includedChanges().isEmpty(); });
-        for (const auto* member : members) sources.append(sourceOf(*member, members.size() > 1 ? member->keySuffix(group->folder) : QString(), false));
-    } else if (const auto* project = store.selectedProject(); project && (project->messageBox.amends() || !project->includedChanges().isEmpty())) {
+        for (const auto* member : members)
+            sources.append(sourceOf(*member, members.size() > 1 ? member->keySuffix(group->folder) : QString(), false));
+    } else if (const auto* project = store.selectedProject();
+               project && (project->messageBox.amends() || !project->includedChanges().isEmpty())) {
         sources.append(sourceOf(*project, {}, project->messageBox.amends()));
     }
     return sources;
@@ -85,8 +92,9 @@ QStringList recentSubjects(const Location& repo) {
 Changes changesOf(const QList<Source>& sources) {
     Changes changes;
     for (const Source& source : sources) {
-        const LimitedText text = source.isStaging ? WorkingTree::stagedSummary(source.amend, source.repo)
-                                               : WorkingTree::tickedSummary(source.whole, source.partial, source.amend, source.repo);
+        const LimitedText text = source.isStaging
+                                     ? WorkingTree::stagedSummary(source.amend, source.repo)
+                                     : WorkingTree::tickedSummary(source.whole, source.partial, source.amend, source.repo);
         if (text.isEmpty()) continue;
         if (!changes.text.isEmpty()) changes.text.append(QByteArrayView("\n"));
         if (!source.label.isEmpty()) changes.text.append(("Repository " + source.label + ":\n\n").toUtf8());
@@ -99,7 +107,8 @@ Changes changesOf(const QList<Source>& sources) {
 // ---------------------------------------------------------------------------------------------------- The message
 
 QString messageOf(const AppStore& store, const Target& target) {
-    if (const auto* group = std::get_if<MessageGeneration::ForGroup>(&target)) return store.groupMessages.peek().value(group->folder);
+    if (const auto* group = std::get_if<MessageGeneration::ForGroup>(&target))
+        return store.groupMessages.peek().value(group->folder);
     const auto* project = store.project(std::get<MessageGeneration::ForProject>(target).id);
     return project ? project->commitMessage.peek() : QString();
 }
@@ -162,8 +171,8 @@ Task<std::optional<QString>> write(AppStore& store, Order order) {
         if (!allowed) co_return std::nullopt;
         budget = *allowed;
     }
-    const QString prompt = Prompts::commitMessage(changes.text, changes.recentSubjects, usesChinese(), budget);
-    const QString answer = co_await background([command = order.command, prompt = prompt.toUtf8(), repo = order.sources.first().repo] {
+    const QByteArray prompt = Prompts::commitMessage(changes.text, changes.recentSubjects, usesChinese(), budget).toUtf8();
+    const QString answer = co_await background([command = order.command, prompt, repo = order.sources.first().repo] {
         return AICommand::run(command, prompt, repo);
     });
     const auto message = AICommand::cleanOutput(answer);
@@ -189,7 +198,8 @@ Task<> generate(AppStore& store, Order order) {
 // Why no message can be written now; nothing: it can.
 std::optional<QString> hindrance(const AppStore& store, const Target& target) {
     const auto* project = store.selectedProject();
-    const auto operation = std::holds_alternative<MessageGeneration::ForProject>(target) ? project->status->operation : std::nullopt;
+    const bool isForProject = std::holds_alternative<MessageGeneration::ForProject>(target);
+    const auto operation = isForProject ? project->status->operation : std::nullopt;
     if (operation == RepoOperation::merge) return say("The merge has its message already", "合并已经有提交说明了");
     if (operation) return fill(say("A %1 is in progress", "正在进行%1"), operationName(*operation));
     return {};

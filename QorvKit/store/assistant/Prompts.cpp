@@ -15,7 +15,8 @@ QString commitMessage(const LimitedText& changes, const QStringList& subjects, b
     QStringList lines{
         "Write a git commit message for the changes below.",
         "Reply with the commit message only: no introduction, no explanation, no code fences.",
-        "Start with a summary line of at most 72 characters. If the change needs more explanation, add a blank line and a short body.",
+        "Start with a summary line of at most 72 characters. "
+        "If the change needs more explanation, add a blank line and a short body.",
     };
     QStringList examples;
     for (const QString& subject : subjects) {
@@ -27,8 +28,9 @@ QString commitMessage(const LimitedText& changes, const QStringList& subjects, b
 }
 
 QString review(const LimitedText& commit, bool inChinese) {
-    return "Review this commit of the repository in the current directory. Point out bugs, risky or unclear changes and anything missing, "
-           "such as tests, most important first. Be specific: name the file and the line. Reply in " +
+    return "Review this commit of the repository in the current directory. "
+           "Point out bugs, risky or unclear changes and anything missing, such as tests, most important first. "
+           "Be specific: name the file and the line. Reply in " +
            languageName(inChinese) + ".\n\n" + commit.beginning();
 }
 

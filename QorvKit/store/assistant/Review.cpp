@@ -40,15 +40,17 @@ QStringList wordsOf(const Shell::Launch& shell) {
 
 // Blocks.
 std::shared_ptr<PromptFile> preparedFile(const QString& hash, const Location& repo, bool inChinese) {
-    const LimitedText commit =
-        Git::beginning({"show", "-m", "--first-parent", "--no-color", "--no-ext-diff", "--stat", "--patch", "-M", "--format=fuller", hash}, repo);
+    const LimitedText commit = Git::beginning({"show", "-m", "--first-parent", "--no-color", "--no-ext-diff", "--stat", "--patch",
+                                               "-M", "--format=fuller", hash},
+                                              repo);
     return std::make_shared<PromptFile>(Prompts::review(commit, inChinese).toUtf8());
 }
 
 Task<> run(AppStore& store, QString hash, std::shared_ptr<Project> project, QString command) {
     std::shared_ptr<PromptFile> file;
     try {
-        file = co_await background([hash, repo = project->url, chinese = usesChinese()] { return preparedFile(hash, repo, chinese); });
+        file = co_await background(
+            [hash, repo = project->url, chinese = usesChinese()] { return preparedFile(hash, repo, chinese); });
     } catch (const Error& error) {
         store.showToast(fill(say("Could not prepare the review: %1", "没能准备审查：%1"), error.text));
         co_return;

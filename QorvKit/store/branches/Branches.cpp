@@ -60,7 +60,9 @@ void askRename(AppStore& store, std::shared_ptr<Project> project, const GitRef& 
     }
     const QString name = branch.shortName;
     const QString note = say("It goes on following %1; the remote branch keeps its name.", "它仍然跟踪 %1；远程分支的名称不变。");
-    const auto problem = [=](const QString& text) { return trimBlanks(text) == name ? std::nullopt : Git::validateBranchName(text, others); };
+    const auto problem = [=](const QString& text) {
+        return trimBlanks(text) == name ? std::nullopt : Git::validateBranchName(text, others);
+    };
     store.presentDialog({
         .symbol = "pencil",
         .title = fill(say("Rename %1", "重命名 %1"), name),
@@ -84,9 +86,11 @@ Git::CommitRange lostWith(const GitRef& branch, const Location& repo) {
 void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool force);
 
 void confirmLoss(AppStore& store, std::shared_ptr<Project> project, const GitRef& branch, const Git::CommitRange& lost) {
-    const QString message = lost.count > 0
-        ? say("These commits are on no other branch. Delete it anyway? Undo brings it back.", "这些提交不在任何其他分支上。仍然删除？可以用“撤销”恢复。")
-        : fill(say("Its commits are not in %1 yet. Delete it anyway?", "它的提交还不在 %1 里。仍然删除？"), branch.upstream.value_or(say("the current branch", "当前分支")));
+    const QString message =
+        lost.count > 0 ? say("These commits are on no other branch. Delete it anyway? Undo brings it back.",
+                             "这些提交不在任何其他分支上。仍然删除？可以用“撤销”恢复。")
+                       : fill(say("Its commits are not in %1 yet. Delete it anyway?", "它的提交还不在 %1 里。仍然删除？"),
+                              branch.upstream.value_or(say("the current branch", "当前分支")));
     store.presentDialog({
         .style = DialogRequest::Style::destructive,
         .symbol = "trash",
@@ -118,7 +122,8 @@ void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool f
             if (lost) co_return confirmLoss(store, kept, branch, *lost);
             problem = lost.problem;
         }
-        if (!Worktrees::offerToShow(store, name, *problem)) store.showError(fill(say("Could not delete %1", "无法删除 %1"), name), *problem);
+        if (!Worktrees::offerToShow(store, name, *problem))
+            store.showError(fill(say("Could not delete %1", "无法删除 %1"), name), *problem);
     });
 }
 
@@ -137,10 +142,14 @@ void removeFromRemote(AppStore& store, Project& project, const RemoteBranch& bra
             Git::deleteRemoteBranch(branch.place.branch, branch.place.remote, branch.commit, repo);
         });
         if (!deleted) {
-            co_return store.showError(fill(say("Could not delete %1", "无法删除 %1"), branch.name), *deleted.problem, Activity::advice(*deleted.problem));
+            co_return store.showError(fill(say("Could not delete %1", "无法删除 %1"), branch.name), *deleted.problem,
+                                      Activity::advice(*deleted.problem));
         }
+        const auto restore = [=](const Location& repo) {
+            Git::restoreRemoteBranch(branch.place.branch, branch.place.remote, branch.commit, repo);
+        };
         Activity::tellUndoable(store, *kept, fill(say("Deleted %1", "已删除 %1"), branch.name), {
-            .run = [=](const Location& repo) { Git::restoreRemoteBranch(branch.place.branch, branch.place.remote, branch.commit, repo); },
+            .run = restore,
             .done = fill(say("Restored %1", "已恢复 %1"), branch.name),
             .failure = fill(say("Could not restore %1", "无法恢复 %1"), branch.name),
             .isOnServer = true,
@@ -164,14 +173,16 @@ void askRenameCurrent(AppStore& store, Project& project) {
         if (!name) co_return store.showToast(say("No branch is checked out", "当前没有检出的分支"));
         const auto current = std::ranges::find(refs, "refs/heads/" + *name, &GitRef::name);
         // One without a commit is in no list, but has a name all the same.
-        askRename(store, kept, current == refs.end() ? GitRef{.name = "refs/heads/" + *name, .shortName = *name} : *current, refs);
+        const GitRef branch = current == refs.end() ? GitRef{.name = "refs/heads/" + *name, .shortName = *name} : *current;
+        askRename(store, kept, branch, refs);
     });
 }
 
 void remove(AppStore& store, Project& project, const GitRef& branch) {
     if (branch.kind != GitRef::Kind::local) return;
     if (branch.isHead) {
-        return store.showToast(fill(say("%1 is checked out · check out another branch first", "%1 正处于检出状态 · 请先检出别的分支"), branch.shortName));
+        return store.showToast(
+            fill(say("%1 is checked out · check out another branch first", "%1 正处于检出状态 · 请先检出别的分支"), branch.shortName));
     }
     removeLocal(store, project, branch, false);
 }

@@ -36,7 +36,8 @@ LeftBehind takeStep(const Step& step, const Location& repo) {
     const QString tip = quietly([&] { return Git::currentBranch(repo) ? QString() : Git::headCommit(repo); });
     const Git::HookFailure hook = step(repo);
     if (tip.isEmpty()) return {.hook = hook};
-    return {tip, quietly([&] { return Git::isAncestor(tip, "HEAD", repo) ? Git::CommitRange() : Git::onNoBranch(tip, repo); }), hook};
+    return {tip, quietly([&] { return Git::isAncestor(tip, "HEAD", repo) ? Git::CommitRange() : Git::onNoBranch(tip, repo); }),
+            hook};
 }
 
 void offerToKeep(AppStore& store, Project& project, const LeftBehind& left) {
@@ -46,9 +47,12 @@ void offerToKeep(AppStore& store, Project& project, const LeftBehind& left) {
     store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "arrow.triangle.branch",
-        .title = counted(count, say("1 commit is on no branch", "1 个提交不在任何分支上"), say("%1 commits are on no branch", "%1 个提交不在任何分支上")),
-        .message = fill(say("You have just left %1, where no branch was checked out. A new branch keeps what was committed there; without one, Git will eventually delete it.",
-                            "你刚离开 %1，那里没有检出分支。新建分支可以保留在那里做的提交，否则 Git 以后会删除它们。"), hash),
+        .title = counted(count, say("1 commit is on no branch", "1 个提交不在任何分支上"),
+                         say("%1 commits are on no branch", "%1 个提交不在任何分支上")),
+        .message = fill(say("You have just left %1, where no branch was checked out. "
+                            "A new branch keeps what was committed there; without one, Git will eventually delete it.",
+                            "你刚离开 %1，那里没有检出分支。新建分支可以保留在那里做的提交，否则 Git 以后会删除它们。"),
+                        hash),
         .items = Outgoing::commitItems(commits),
         .hiddenCount = count - int(commits.size()),
         .confirmTitle = say("New Branch…", "新建分支…"),
@@ -66,20 +70,25 @@ void reportClash(AppStore& store, const QString& title, const Error& clash) {
         .style = DialogRequest::Style::caution,
         .symbol = "exclamationmark.triangle",
         .title = title,
-        .message = say("The clashing files are marked as conflicts in the Changes list: resolve them there. Your changes also stay in git's stash (stash@{0}) until you drop it.",
+        .message = say("The clashing files are marked as conflicts in the Changes list: resolve them there. "
+                       "Your changes also stay in git's stash (stash@{0}) until you drop it.",
                        "冲突的文件已在变更列表中标出，请在那里解决。你的改动也仍保存在贮藏（stash@{0}）里，直到你删除它。"),
         .output = clash.text,
         .confirmTitle = say("OK", "确定"),
     });
 }
 
-void reportCarried(AppStore& store, const QString& name, const QString& aside, const Git::Carried& carried, const Git::HookFailure& hook) {
+void reportCarried(AppStore& store, const QString& name, const QString& aside, const Git::Carried& carried,
+                   const Git::HookFailure& hook) {
     if (carried.refusal) {
-        const QString kept = fill(say("Your changes could not be put back. They are in git's stash: “%1”.", "你的改动没能放回来，它们保存在贮藏里：“%1”。"), Git::asideMark + aside);
+        const QString kept = fill(say("Your changes could not be put back. They are in git's stash: “%1”.",
+                                      "你的改动没能放回来，它们保存在贮藏里：“%1”。"),
+                                  Git::asideMark + aside);
         return store.showError(failureTitle(name), *carried.refusal, carried.clash ? std::optional(kept) : std::nullopt);
     }
     if (carried.clash) {
-        return reportClash(store, fill(say("Checked out %1 · some of your changes clash with it", "已检出 %1 · 部分本地改动与它冲突"), name), *carried.clash);
+        const QString title = say("Checked out %1 · some of your changes clash with it", "已检出 %1 · 部分本地改动与它冲突");
+        return reportClash(store, fill(title, name), *carried.clash);
     }
     tellDone(store, fill(say("Checked out %1 · your changes came along", "已检出 %1 · 本地改动已带过来"), name), hook);
 }
@@ -107,8 +116,10 @@ void offerToCarry(AppStore& store, Project& project, const QString& name, const 
         .style = DialogRequest::Style::caution,
         .symbol = "arrow.triangle.branch",
         .title = fill(say("Your changes would be overwritten by %1", "检出 %1 会覆盖你的本地改动"), name),
-        .message = fill(say("Smart Checkout puts your changes aside, checks out %1, then puts them back. Where they clash, the files show up as conflicts to resolve.",
-                            "智能检出会先把改动放到一边，检出 %1 后再放回来。有冲突的文件会显示为冲突，待你解决。"), name),
+        .message = fill(say("Smart Checkout puts your changes aside, checks out %1, then puts them back. "
+                            "Where they clash, the files show up as conflicts to resolve.",
+                            "智能检出会先把改动放到一边，检出 %1 后再放回来。有冲突的文件会显示为冲突，待你解决。"),
+                        name),
         .items = items,
         .hiddenCount = hidden,
         .confirmTitle = say("Smart Checkout", "智能检出"),
@@ -121,7 +132,8 @@ void offerToCarry(AppStore& store, Project& project, const QString& name, const 
 
 void switchTo(AppStore& store, Project& project, const GitRef& branch) {
     if (branch.isHead) return store.showToast(fill(say("%1 is already checked out", "已经在 %1 上"), branch.shortName));
-    run(store, project, branch.shortName, [name = branch.shortName](const Location& repo) { return Git::switchBranch(name, repo); });
+    run(store, project, branch.shortName,
+        [name = branch.shortName](const Location& repo) { return Git::switchBranch(name, repo); });
 }
 
 struct LocalTwin {
@@ -170,7 +182,8 @@ void confirmDetached(AppStore& store, Project& project, const QString& revision,
         .style = DialogRequest::Style::caution,
         .symbol = "smallcircle.filled.circle",
         .title = fill(say("Check out %1 without a branch?", "不带分支检出 %1？"), name),
-        .message = say("HEAD will point at the commit itself (a detached HEAD), to look at or build that version. Commits made there belong to no branch: create a branch first to keep them.",
+        .message = say("HEAD will point at the commit itself (a detached HEAD), to look at or build that version. "
+                       "Commits made there belong to no branch: create a branch first to keep them.",
                        "HEAD 将直接指向这个提交（游离 HEAD），适合查看或构建这个版本。在这里做的提交不属于任何分支：要保留它们，请先新建分支。"),
         .confirmTitle = say("Check Out", "检出"),
         .cancelTitle = say("Cancel", "取消"),
@@ -187,17 +200,21 @@ void askNewBranch(AppStore& store, Project& project, const NewBranch& wanted) {
         }
         const auto create = [&store, wanted, kept](const DialogRequest::Answer& answer) {
             run(store, *kept, answer.text, [wanted, name = answer.text](const Location& repo) {
-                return wanted.tracking ? Git::switchToTrackingBranch(*wanted.tracking, name, repo) : Git::switchToNewBranch(name, wanted.start, repo);
+                return wanted.tracking ? Git::switchToTrackingBranch(*wanted.tracking, name, repo)
+                                       : Git::switchToNewBranch(name, wanted.start, repo);
             });
         };
         store.presentDialog({
             .symbol = "arrow.triangle.branch",
-            .title = wanted.from.isEmpty() ? say("New branch", "新建分支") : fill(say("New branch from %1", "从 %1 新建分支"), wanted.from),
-            .message = say("It is checked out right away; your local changes come along.", "创建后立即检出，本地改动会一起带过去。"),
+            .title = wanted.from.isEmpty() ? say("New branch", "新建分支")
+                                           : fill(say("New branch from %1", "从 %1 新建分支"), wanted.from),
+            .message = say("It is checked out right away; your local changes come along.",
+                           "创建后立即检出，本地改动会一起带过去。"),
             .confirmTitle = say("Create", "创建"),
             .cancelTitle = say("Cancel", "取消"),
-            .input = DialogRequest::Input{.placeholder = say("Branch name", "分支名"),
-                                          .problem = [existing](const QString& name) { return Git::validateBranchName(name, existing); }},
+            .input = DialogRequest::Input{
+                .placeholder = say("Branch name", "分支名"),
+                .problem = [existing](const QString& name) { return Git::validateBranchName(name, existing); }},
             .onConfirm = create,
         });
     });
@@ -205,7 +222,9 @@ void askNewBranch(AppStore& store, Project& project, const NewBranch& wanted) {
 
 void tellDone(AppStore& store, const QString& message, const Git::HookFailure& hook) {
     if (!hook) return store.showToast(message);
-    const auto show = [&store, said = *hook] { store.showError(say("A hook failed", "有个钩子失败了"), Error{.text = said, .isOutput = true}); };
+    const auto show = [&store, said = *hook] {
+        store.showError(say("A hook failed", "有个钩子失败了"), Error{.text = said, .isOutput = true});
+    };
     store.showToast(fill(say("%1 · a hook failed", "%1 · 有个钩子失败了"), message), ToastAction{say("Show", "显示"), show});
 }
 
@@ -224,7 +243,8 @@ void run(AppStore& store, Project& project, const QString& name, Step step) {
         const QString& said = switched.problem->text;
         const QStringList blocking = Git::overwrittenFiles(said);
         // Only what Git tracks can be put aside.
-        if (blocking.isEmpty() || Git::areUnknownFilesInTheWay(said)) co_return store.showError(failureTitle(name), *switched.problem);
+        if (blocking.isEmpty() || Git::areUnknownFilesInTheWay(said))
+            co_return store.showError(failureTitle(name), *switched.problem);
         offerToCarry(store, *kept, name, blocking, step);
     });
 }

@@ -26,9 +26,10 @@ void removeAndGoOn(AppStore& store, Project& project, const QList<FileChange>& f
     const QString summary = DeletingFiles::deletedSummary(files, project.url.isRemote());
     QStringList paths;
     for (const FileChange& file : files) paths.append(file.path);
-    Undo::change(store, {.steps = {{project.shared_from_this(), [=, repo = project.url] { return remove(paths, summary, repo); }}},
-                         .failureTitle = say("Could not delete", "删除失败"),
-                         .then = again});
+    Undo::change(store,
+                 {.steps = {{project.shared_from_this(), [=, repo = project.url] { return remove(paths, summary, repo); }}},
+                  .failureTitle = say("Could not delete", "删除失败"),
+                  .then = again});
 }
 
 }  // namespace
@@ -36,12 +37,14 @@ void removeAndGoOn(AppStore& store, Project& project, const QList<FileChange>& f
 bool offerToDelete(AppStore& store, Project& project, const QString& title, const Error& problem, Action again) {
     if (!Git::areUnknownFilesInTheWay(problem.text)) return false;
     QList<FileChange> files;
-    for (const QString& path : Git::overwrittenFiles(problem.text)) files.append({.path = path, .kind = FileChange::Kind::untracked});
+    for (const QString& path : Git::overwrittenFiles(problem.text))
+        files.append({.path = path, .kind = FileChange::Kind::untracked});
     if (files.isEmpty() || files.size() > mostDeleted) return false;
 
     const auto [items, hidden] = DialogRequest::fileItems(files, 6);
     const bool isRemote = project.url.isRemote();
-    const QString message = say("Git does not track these files here, and would overwrite them.", "Git 在这里没有跟踪这些文件，会覆盖它们。") + ' ' +
+    const QString message =
+        say("Git does not track these files here, and would overwrite them.", "Git 在这里没有跟踪这些文件，会覆盖它们。") + ' ' +
         fill(isRemote ? say("Delete them and go on? There is no Trash over SSH: %1 brings them back while Qorvel stays open.",
                             "要删除它们并继续吗？SSH 上没有回收站：Qorvel 退出之前，可以用 %1 恢复。")
                       : say("Move them to the Trash and go on?", "要把它们移到回收站并继续吗？"),

@@ -14,7 +14,8 @@ class Project;
 namespace PullRequests {
 
 bool canOpen(const GitRef&, const QMap<QString, QString>& remotes);        // `remotes`: their addresses by name
-void open(AppStore&, Project&, const GitRef&, const QMap<QString, QString>& remotes);      // for a local branch: from where it is pushed
+// For a local branch: from where it is pushed.
+void open(AppStore&, Project&, const GitRef&, const QMap<QString, QString>& remotes);
 
 }  // namespace PullRequests
 }  // namespace qorv

@@ -59,12 +59,13 @@ void reload(AppStore& store, const Scope& scope) {
 // ---------------------------------------------------------------------------------------------------- Changing, and the way back
 
 // Runs a change, then tells of it and brings the editor back.
-void run(AppStore& store, const Place& place, const QString& title, const QString& failure, std::function<void(const Location&)> change,
-         const QString& done, Activity::WayBack back) {
+void run(AppStore& store, const Place& place, const QString& title, const QString& failure,
+         std::function<void(const Location&)> change, const QString& done, Activity::WayBack back) {
     back.then = [&store, scope = place.scope] {
         if (isShown(store)) reload(store, scope);
     };
-    Activity::run(store, *place.project, title, Activity::Stop::refused, [=, &store, scope = place.scope](std::shared_ptr<Project> kept) -> Task<> {
+    Activity::run(store, *place.project, title, Activity::Stop::refused,
+                  [=, &store, scope = place.scope](std::shared_ptr<Project> kept) -> Task<> {
         const auto changed = co_await Activity::attempt([change, repo = kept->url] { change(repo); });
         if (!changed) co_return store.showError(failure, *changed.problem);
         Activity::tellUndoable(store, *kept, done, back);
@@ -126,7 +127,9 @@ void change(AppStore& store, const Place& place, const GitRemote& remote, const 
 void remove(AppStore& store, const Place& place, const GitRemote& remote) {
     const auto removed = std::make_shared<Git::RemovedRemote>();
     run(store, place, say("Removing the remote…", "正在移除远程仓库…"), say("Could not remove the remote", "无法移除远程仓库"),
-        [=](const Location& repo) { *removed = Git::removeRemote(remote.name, repo); }, fill(say("Removed remote %1", "已移除远程仓库 %1"), remote.name), {
+        [=](const Location& repo) { *removed = Git::removeRemote(remote.name, repo); },
+        fill(say("Removed remote %1", "已移除远程仓库 %1"), remote.name),
+        {
             .run = [=](const Location& repo) { Git::restoreRemote(*removed, repo); },
             .done = fill(say("Undone · remote %1 is back", "已撤销 · 远程仓库 %1 已恢复"), remote.name),
         });
@@ -138,9 +141,12 @@ DialogRequest form(AppStore& store, const Place& place, const GitRemote& shown, 
     const QString example = say("https://… or git@…:…", "https://… 或 git@…:…");
     return {
         .cancelTitle = say("Cancel", "取消"),
-        .input = Input{.placeholder = shown.name, .text = shown.name, .label = say("Name", "名称"),
+        .input = Input{.placeholder = shown.name,
+                       .text = shown.name,
+                       .label = say("Name", "名称"),
                        .problem = [others](const QString& name) { return Git::validateRemoteName(name, others); }},
-        .secondInput = Input{.placeholder = example, .text = shown.url, .label = say("URL", "地址"), .problem = Git::validateRemoteURL},
+        .secondInput =
+            Input{.placeholder = example, .text = shown.url, .label = say("URL", "地址"), .problem = Git::validateRemoteURL},
         .onCancel = [&store, scope = place.scope] { reload(store, scope); },
         .width = 520,
     };
@@ -164,7 +170,8 @@ void askChange(AppStore& store, const Place& place, const GitRemote& remote) {
     QStringList notes;
     if (const auto label = place.label()) notes << fill(say("In %1.", "在 %1 中。"), *label);
     if (!remote.pushURLs.isEmpty())
-        notes << fill(say("Pushes go to %1, which is set separately and stays.", "推送单独设置为 %1，不会改变。"), Git::shownAddresses(remote.pushURLs));
+        notes << fill(say("Pushes go to %1, which is set separately and stays.", "推送单独设置为 %1，不会改变。"),
+                      Git::shownAddresses(remote.pushURLs));
     DialogRequest request = form(store, place, remote, others);
     request.symbol = "pencil";
     request.title = fill(say("Edit remote “%1”", "编辑远程仓库“%1”"), remote.name);
@@ -180,7 +187,8 @@ void confirmRemoval(AppStore& store, const Place& place, const GitRemote& remote
     const auto label = place.label();
     const QString where = label ? fill(say("In %1. ", "在 %1 中。"), *label) : QString();
     const QString target = remote.url.isEmpty() ? say("The repository it names", "它指向的仓库") : maskPassword(remote.url);
-    const QString loss = say("This clone forgets it and its remote branches (%1/…), and branches that track it stop tracking. %2 is not touched. Undo brings it all back.",
+    const QString loss = say("This clone forgets it and its remote branches (%1/…), and branches that track it stop tracking. "
+                             "%2 is not touched. Undo brings it all back.",
                              "这个仓库会忘掉它和它的远程分支（%1/…），跟踪它的分支不再跟踪。%2 不受影响。可以用“撤销”全部恢复。");
     store.presentDialog({
         .style = DialogRequest::Style::destructive,
@@ -215,7 +223,8 @@ Item line(const GitRemote& remote) {
             .detail = address,
             .symbol = "network",
             .truncatesMiddle = true,
-            .actions = {{.symbol = "pencil", .help = say("Edit…", "编辑…")}, {.symbol = "minus.circle", .help = say("Remove…", "移除…"), .destructive = true}}};
+            .actions = {{.symbol = "pencil", .help = say("Edit…", "编辑…")},
+                        {.symbol = "minus.circle", .help = say("Remove…", "移除…"), .destructive = true}}};
 }
 
 void act(AppStore& store, const Row& row, int action) {
@@ -244,14 +253,18 @@ DialogRequest listOf(AppStore& store, const QList<Place>& places, const Scope& s
     }
     request.onItemAction = [=, &store](int item, int action) { act(store, rows[item], action); };
     if (!isOne) {
-        request.title = fill(say("Remotes of the repositories in “%1”", "“%1”中各仓库的远程仓库"), lastName(scope.group.value_or(QString())));
-        request.message = say("Where each fetches from and pushes to. A change here can be undone.", "各仓库从哪里获取、推送到哪里。这里的修改都可以用“撤销”恢复。");
+        request.title =
+            fill(say("Remotes of the repositories in “%1”", "“%1”中各仓库的远程仓库"), lastName(scope.group.value_or(QString())));
+        request.message = say("Where each fetches from and pushes to. A change here can be undone.",
+                              "各仓库从哪里获取、推送到哪里。这里的修改都可以用“撤销”恢复。");
         return request;
     }
     const Place only = places.first();
     request.title = fill(say("Remotes of “%1”", "“%1”的远程仓库"), only.project->name.peek());
-    request.message = only.remotes.isEmpty() ? say("It has none yet. Add one to push and pull.", "还没有远程仓库。添加一个，才能推送和拉取。")
-                                             : say("Where it fetches from and pushes to. A change here can be undone.", "从哪里获取、推送到哪里。这里的修改都可以用“撤销”恢复。");
+    request.message = only.remotes.isEmpty()
+                          ? say("It has none yet. Add one to push and pull.", "还没有远程仓库。添加一个，才能推送和拉取。")
+                          : say("Where it fetches from and pushes to. A change here can be undone.",
+                                "从哪里获取、推送到哪里。这里的修改都可以用“撤销”恢复。");
     request.alternateTitle = say("Add Remote…", "添加远程仓库…");
     request.onAlternate = [=, &store] { askNew(store, only); };
     return request;
@@ -262,7 +275,8 @@ Task<> show(AppStore& store, Scope scope, bool always) {
     for (const auto& project : scope.repositories) {
         const auto remotes = co_await Activity::attempt([repo = project->url] { return Git::remotes(repo); });
         if (!remotes) {
-            co_return store.showError(fill(say("Could not read the remotes of %1", "无法读取 %1 的远程仓库"), project->name.peek()), *remotes.problem);
+            co_return store.showError(
+                fill(say("Could not read the remotes of %1", "无法读取 %1 的远程仓库"), project->name.peek()), *remotes.problem);
         }
         places.append({scope, project, *remotes});
     }

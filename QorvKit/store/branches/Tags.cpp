@@ -26,14 +26,17 @@ void create(AppStore& store, Project& project, const QString& tag, const QString
         const auto created = co_await Activity::attempt([=, repo = kept->url] { Git::createTag(tag, commit, repo); });
         if (!created) co_return store.showError(fill(say("Could not create %1", "无法创建 %1"), tag), *created.problem);
         if (!remote) {
-            co_return Activity::tellUndoable(store, *kept, fill(say("Created the tag %1 at %2", "已在 %2 创建标签 %1"), tag, commit.left(7)), {
+            const QString message = fill(say("Created the tag %1 at %2", "已在 %2 创建标签 %1"), tag, commit.left(7));
+            co_return Activity::tellUndoable(store, *kept, message, {
                 .run = [=](const Location& repo) { Git::takeTagBack(tag, commit, repo); },
                 .done = fill(say("Undone · the tag %1 is gone", "已撤销 · 标签 %1 已删除"), tag),
                 .failure = notDeleted(tag),
             });
         }
         const auto pushed = co_await Activity::attempt([=, repo = kept->url] { Git::pushTag(tag, *remote, repo); });
-        if (pushed) co_return store.showToast(fill(say("Created the tag %1 and pushed it to %2", "已创建标签 %1 并推送到 %2"), tag, *remote));
+        if (pushed)
+            co_return store.showToast(
+                fill(say("Created the tag %1 and pushed it to %2", "已创建标签 %1 并推送到 %2"), tag, *remote));
         store.showError(fill(say("Created %1, but could not push it to %2", "已创建 %1，但无法推送到 %2"), tag, *remote), *pushed.problem,
                         Activity::advice(*pushed.problem));
     });
@@ -43,7 +46,8 @@ void removeFromRemote(AppStore& store, Project& project, const QString& tag, con
     Activity::run(store, project, deleting(tag), Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto deleted = co_await Activity::attempt([=, repo = kept->url] { Git::deleteRemoteTag(tag, remote, repo); });
         if (deleted) co_return store.showToast(fill(say("Deleted the tag %1 from %2", "已从 %2 删除标签 %1"), tag, remote));
-        store.showError(fill(say("Could not delete %1 from %2", "无法从 %2 删除 %1"), tag, remote), *deleted.problem, Activity::advice(*deleted.problem));
+        store.showError(fill(say("Could not delete %1 from %2", "无法从 %2 删除 %1"), tag, remote), *deleted.problem,
+                        Activity::advice(*deleted.problem));
     });
 }
 
@@ -72,8 +76,9 @@ void askNew(AppStore& store, Project& project, const Commit& at) {
             .message = at.subject,
             .confirmTitle = say("Create", "创建"),
             .cancelTitle = say("Cancel", "取消"),
-            .input = DialogRequest::Input{.placeholder = say("Tag name", "标签名"),
-                                          .problem = [tags = found.tags](const QString& name) { return Git::tagNameProblem(name, tags); }},
+            .input = DialogRequest::Input{
+                .placeholder = say("Tag name", "标签名"),
+                .problem = [tags = found.tags](const QString& name) { return Git::tagNameProblem(name, tags); }},
             .onConfirm = [=, &store](const DialogRequest::Answer& answer) {
                 create(store, *kept, answer.text, at.hash, answer.option ? found.remote : std::nullopt);
             },
@@ -88,9 +93,12 @@ void push(AppStore& store, Project& project, const QString& tag, const QString& 
     Activity::run(store, project, title, Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto pushed = co_await Activity::attempt([=, repo = kept->url] { Git::pushTag(tag, remote, repo); });
         if (pushed) co_return store.showToast(fill(say("Pushed the tag %1 to %2", "已把标签 %1 推送到 %2"), tag, remote));
-        const QString isTaken = fill(say("%1 has a tag of that name at another commit. Qorvel doesn't replace it.", "%1 上已有同名标签，指向别的提交。Qorvel 不会替换它。"), remote);
+        const QString isTaken = fill(say("%1 has a tag of that name at another commit. Qorvel doesn't replace it.",
+                                         "%1 上已有同名标签，指向别的提交。Qorvel 不会替换它。"),
+                                     remote);
         store.showError(fill(say("Could not push %1", "无法推送 %1"), tag), *pushed.problem,
-                        Git::says(pushed.problem->text, Git::Said::alreadyExists) ? std::optional(isTaken) : Activity::advice(*pushed.problem));
+                        Git::says(pushed.problem->text, Git::Said::alreadyExists) ? std::optional(isTaken)
+                                                                                  : Activity::advice(*pushed.problem));
     });
 }
 
@@ -117,7 +125,8 @@ void confirmRemoveFromRemote(AppStore& store, Project& project, const QString& t
         .style = DialogRequest::Style::destructive,
         .symbol = "trash",
         .title = fill(say("Delete the tag %1 from %2?", "从 %2 删除标签 %1？"), tag, remote),
-        .message = say("The tag goes away on the server, for everyone who uses it. The tag here stays.", "服务器上的这个标签会被删除，所有使用它的人都会受影响。本地的标签保留。"),
+        .message = say("The tag goes away on the server, for everyone who uses it. The tag here stays.",
+                       "服务器上的这个标签会被删除，所有使用它的人都会受影响。本地的标签保留。"),
         .confirmTitle = say("Delete", "删除"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = [=, &store, kept = project.shared_from_this()] { removeFromRemote(store, *kept, tag, remote); },

@@ -38,8 +38,10 @@ struct Known {
 };
 
 Known known(const Location& repo) {
-    const auto [refs, worktrees, remotes] = inParallel([&] { return quietly([&] { return Git::refs(repo); }); },
-                                                       [&] { return quietly([&] { return Git::worktrees(repo); }); }, [&] { return Git::remoteNames(repo); });
+    const auto [refs, worktrees, remotes] = inParallel(
+        [&] { return quietly([&] { return Git::refs(repo); }); },
+        [&] { return quietly([&] { return Git::worktrees(repo); }); },
+        [&] { return Git::remoteNames(repo); });
     Known found;
     for (const GitRef& ref : refs) {
         if (ref.kind == GitRef::Kind::local) found.branches.insert(ref.shortName);
@@ -72,11 +74,13 @@ Chosen chosen(const QString& typed, const Known& known) {
 std::optional<QString> branchProblem(const QString& typed, const Known& known) {
     const Chosen wanted = chosen(typed, known);
     if (known.places.contains(wanted.branch)) {
-        return fill(say("“%1” is checked out in %2", "“%1” 已在 %2 检出"), wanted.branch, displayLocation(Location::folder(known.places[wanted.branch])));
+        return fill(say("“%1” is checked out in %2", "“%1” 已在 %2 检出"), wanted.branch,
+                    displayLocation(Location::folder(known.places[wanted.branch])));
     }
     if (!wanted.isNew) return {};
     const QStringList places = known.onRemotes.value(wanted.branch);
-    if (!wanted.tracking && !places.isEmpty()) return fill(say("There are several: type %1", "有好几个，请输入 %1"), places.join(say(" or ", " 或 ")));
+    if (!wanted.tracking && !places.isEmpty())
+        return fill(say("There are several: type %1", "有好几个，请输入 %1"), places.join(say(" or ", " 或 ")));
     return Git::validateBranchName(wanted.branch, known.branches);
 }
 
@@ -119,7 +123,8 @@ void showNew(AppStore& store, Project& project, const QString& folder) {
 void create(AppStore& store, Project& project, const Chosen& wanted, const QString& folder) {
     const QString title = fill(say("Creating worktree %1…", "正在新建 worktree %1…"), wanted.branch);
     Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
-        const auto created = co_await Activity::attempt([=, repo = kept->url] { return Git::addWorktree(folder, wanted.branch, wanted.isNew, repo, wanted.tracking); });
+        const auto created = co_await Activity::attempt(
+            [=, repo = kept->url] { return Git::addWorktree(folder, wanted.branch, wanted.isNew, repo, wanted.tracking); });
         if (!created) co_return store.showError(say("Could not create the worktree", "无法新建 worktree"), *created.problem);
         showNew(store, *kept, folder);
         Checkout::tellDone(store, fill(say("Created worktree %1", "已新建 worktree %1"), shownPath(lastName(folder))), *created);
@@ -138,8 +143,11 @@ void removeNow(AppStore& store, std::shared_ptr<Project> worktree, const Worktre
     const QString title = fill(say("Removing worktree %1…", "正在删除 worktree %1…"), name);
     Activity::run(store, main, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto branch = worktree->status.peek().branch;
-        const auto removed = co_await Activity::change(*worktree, [=, path = worktree->url.path(), repo = kept->url] { return Git::removeWorktree(path, agreed, repo); });
-        if (!removed) co_return store.showError(fill(say("Could not remove worktree %1", "无法删除 worktree %1"), name), *removed.problem);
+        const auto removed = co_await Activity::change(*worktree, [=, path = worktree->url.path(), repo = kept->url] {
+            return Git::removeWorktree(path, agreed, repo);
+        });
+        if (!removed)
+            co_return store.showError(fill(say("Could not remove worktree %1", "无法删除 worktree %1"), name), *removed.problem);
         if (*removed) co_return confirmRemoval(store, worktree, **removed);
         if (store.projects.peek().contains(worktree)) RemovingProjects::remove(store, *worktree);
         store.showToast(branch ? fill(say("Removed worktree %1; branch %2 stays", "已删除 worktree %1，分支 %2 仍保留"), name, *branch)
@@ -154,27 +162,33 @@ struct Question {
 Question questionOf(const WorktreeLoss& loss) {
     const QString withCommits = say("Remove worktree %1 and its commits?", "删除 worktree %1 和其中的提交？");
     if (!loss.submodules.isEmpty()) {
-        return {withCommits, say("The commits below are nowhere else: no server has those of its submodules. They go with its folder, and so does all that is not committed there.",
-                                 "下面的提交在别处都没有：子模块里的提交还没有推送到任何服务器。它们会和文件夹一起丢掉，里面没有提交的内容也一样。")};
+        return {withCommits,
+                say("The commits below are nowhere else: no server has those of its submodules. "
+                    "They go with its folder, and so does all that is not committed there.",
+                    "下面的提交在别处都没有：子模块里的提交还没有推送到任何服务器。它们会和文件夹一起丢掉，里面没有提交的内容也一样。")};
     }
     if (loss.commits.count > 0) {
-        return {withCommits, say("The commits below are on no branch. They go with its folder, and so does all that is not committed there.",
-                                 "下面的提交不在任何分支上，会和文件夹一起丢掉，里面没有提交的内容也一样。")};
+        return {withCommits,
+                say("The commits below are on no branch. They go with its folder, and so does all that is not committed there.",
+                    "下面的提交不在任何分支上，会和文件夹一起丢掉，里面没有提交的内容也一样。")};
     }
     if (!loss.changes.isEmpty()) {
         return {say("Remove worktree %1 and its changes?", "删除 worktree %1 和其中的改动？"),
-                say("Its folder is deleted with the changes not committed there. The branch stays.", "会删除它的文件夹，里面没有提交的改动也会一起丢掉。分支仍会保留。")};
+                say("Its folder is deleted with the changes not committed there. The branch stays.",
+                    "会删除它的文件夹，里面没有提交的改动也会一起丢掉。分支仍会保留。")};
     }
     return {say("Remove worktree %1 and its ignored files?", "删除 worktree %1 和其中被忽略的文件？"),
-            say("Its folder is deleted with the files that Git ignores there. The branch stays.", "会删除它的文件夹，里面被 Git 忽略的文件也会一起丢掉。分支仍会保留。")};
+            say("Its folder is deleted with the files that Git ignores there. The branch stays.",
+                "会删除它的文件夹，里面被 Git 忽略的文件也会一起丢掉。分支仍会保留。")};
 }
 
 DialogRequest::FileItems itemsOf(const WorktreeLoss& loss) {
     constexpr int most = 6;
     auto [files, hidden] = DialogRequest::fileItems(loss.changes, most);
     for (const QString& name : loss.ignored) {
-        files.size() < most ? files.append({.title = shownPath(name), .detail = say("ignored", "被忽略"), .symbol = name.endsWith('/') ? "folder" : "doc"})
-                            : void(hidden++);
+        const auto* symbol = name.endsWith('/') ? "folder" : "doc";
+        if (files.size() < most) files.append({.title = shownPath(name), .detail = say("ignored", "被忽略"), .symbol = symbol});
+        else hidden++;
     }
     QList<DialogRequest::Item> commits;
     const auto add = [&](const Git::CommitRange& range) {
@@ -213,8 +227,9 @@ void askNew(AppStore& store, Project& project) {
     spawn(store.weak_from_this(), [&store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
         const auto found = co_await background([repo = kept->url] { return known(repo); });
         const QString parent = parentPath(mainRepository(store, *kept).url.path());
-        const QString message = say("A new name makes the branch from %1. One that is already here or on a remote is checked out as it is.",
-                                    "输入新的分支名会从 %1 新建分支；本地或远程已有的分支会直接检出。");
+        const QString message =
+            say("A new name makes the branch from %1. One that is already here or on a remote is checked out as it is.",
+                "输入新的分支名会从 %1 新建分支；本地或远程已有的分支会直接检出。");
         store.presentDialog({
             .symbol = "square.on.square",
             .title = say("New Worktree", "新建 worktree"),
@@ -224,11 +239,12 @@ void askNew(AppStore& store, Project& project) {
             .input = DialogRequest::Input{.placeholder = say("Branch name", "分支名"),
                                           .label = say("Branch", "分支"),
                                           .problem = [found](const QString& name) { return branchProblem(name, found); }},
-            .secondInput = DialogRequest::Input{.placeholder = say("Folder", "文件夹"),
-                                                .label = say("Folder", "位置"),
-                                                .problem = folderProblem,
-                                                .follows = [parent, found](const QString& branch) { return proposedFolder(chosen(branch, found).branch, parent); },
-                                                .pickParent = say("Choose the folder the worktree goes in", "选择 worktree 放在哪个文件夹里")},
+            .secondInput = DialogRequest::Input{
+                .placeholder = say("Folder", "文件夹"),
+                .label = say("Folder", "位置"),
+                .problem = folderProblem,
+                .follows = [=](const QString& branch) { return proposedFolder(chosen(branch, found).branch, parent); },
+                .pickParent = say("Choose the folder the worktree goes in", "选择 worktree 放在哪个文件夹里")},
             .onConfirm = [=, &store](const DialogRequest::Answer& answer) {
                 create(store, *kept, chosen(answer.text, found), expandHome(answer.secondText));
             },
@@ -245,7 +261,8 @@ bool offerToShow(AppStore& store, const QString& branch, const Error& problem) {
     store.presentDialog({
         .symbol = "square.on.square",
         .title = fill(say("%1 is checked out in another worktree", "%1 已在另一个 worktree 中检出"), branch),
-        .message = fill(say("It is in %1. A branch can be checked out in one place only.", "它在 %1。一个分支只能在一处检出。"), displayLocation(folder)),
+        .message = fill(say("It is in %1. A branch can be checked out in one place only.", "它在 %1。一个分支只能在一处检出。"),
+                        displayLocation(folder)),
         .confirmTitle = say("Show Worktree", "显示 worktree"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = [&store, folder] {

@@ -13,7 +13,9 @@ namespace qorv::Amending {
 void setAmend(AppStore& store, bool on, Project* of) {
     auto* project = of ? of : store.selectedProject();
     if (!project || project->messageBox.amends() == on) return;
-    if (on && Groups::activeGroup(store)) return store.showToast(say("Open the repository’s own list to amend its last commit", "请在仓库自己的列表里修改它的上次提交"));
+    if (on && Groups::activeGroup(store))
+        return store.showToast(
+            say("Open the repository’s own list to amend its last commit", "请在仓库自己的列表里修改它的上次提交"));
     if (!on) return project->messageBox.end();
     if (const auto& operation = project->status.peek().operation) {
         return store.showToast(fill(say("A %1 is in progress · finish it first", "正在进行%1 · 请先完成它"), operationName(*operation)));

@@ -19,7 +19,7 @@ bool amends(const Project& project) { return project.messageBox.amends() && !pro
 std::optional<QString> operationInTheWay(const Project& project) {
     const auto& operation = project.status->operation;
     const QString conflicts = say("Resolve the conflicts first", "请先解决冲突");
-    // A stash that clashes leaves them, too, with no operation under way. Others can be committed beside them, but not from the index.
+    // A stash that clashes leaves some, too, without an operation. Others can be committed beside them, but not from the index.
     const auto isInTheWay = [&](const FileChange& change) {
         return change.kind == FileChange::Kind::conflicted && (project.isStaging() || project.isIncluded(change));
     };
@@ -35,7 +35,8 @@ std::optional<QString> unreadable(const Project& project) {
 
 QString nothingPicked(const Project& project) {
     if (const auto problem = unreadable(project)) return *problem;
-    return project.isStaging() ? say("Stage the files to commit first", "先暂存要提交的文件") : say("Tick the files to commit", "先勾选要提交的文件");
+    return project.isStaging() ? say("Stage the files to commit first", "先暂存要提交的文件")
+                               : say("Tick the files to commit", "先勾选要提交的文件");
 }
 
 std::optional<QString> nothingToCommit(const Project& project) {
@@ -43,17 +44,20 @@ std::optional<QString> nothingToCommit(const Project& project) {
     const auto included = project.includedChanges();
     if (!std::ranges::all_of(included, &FileChange::isOnlyInside)) return {};
     if (!included.isEmpty() && !project.isStaging())
-        return fill(say("%1 has changes of its own · Commit them there first", "%1 内部有改动 · 请先在其中提交"), shownPath(lastName(included.first().path)));
+        return fill(say("%1 has changes of its own · Commit them there first", "%1 内部有改动 · 请先在其中提交"),
+                    shownPath(lastName(included.first().path)));
     return nothingPicked(project);
 }
 
 // Git's own words speak of a wrong passphrase, or of nothing at all, where nobody was asked.
 std::optional<QString> adviceOnSigning(const Error& error) {
     if (Git::says(error.text, Git::Said::notSigned) && !error.text.contains("No secret key"))
-        return say("GPG could not ask for your passphrase. Install a pinentry program with a window, such as pinentry-gnome3 or pinentry-qt, then try again.",
+        return say("GPG could not ask for your passphrase. "
+                   "Install a pinentry program with a window, such as pinentry-gnome3 or pinentry-qt, then try again.",
                    "GPG 无法询问你的密码。请安装带窗口的 pinentry 程序，例如 pinentry-gnome3 或 pinentry-qt，然后再试。");
     if (error.text.contains("incorrect passphrase supplied"))
-        return say("The SSH key that signs your commits stayed locked: its passphrase was not right, or nobody could ask for it. Try again, or add the key to the agent (ssh-add).",
+        return say("The SSH key that signs your commits stayed locked: its passphrase was not right, or nobody could ask for it. "
+                   "Try again, or add the key to the agent (ssh-add).",
                    "用来签名提交的 SSH 密钥没有解锁：密码短语不正确，或者无法询问。请重试，或把密钥加入 agent（ssh-add）。");
     return {};
 }

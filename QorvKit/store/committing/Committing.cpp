@@ -37,7 +37,9 @@ QString report(const CommitResult& commit, int inPart) {
     const QString files = filesText(commit.fileCount);
     const QString what = inPart > 0 ? fill(say("%1, %2 in part", "%1（%2 个部分提交）"), files, inPart) : files;
     const QString hash = commit.hash.left(7);
-    if (!commit.amended) return hash.isEmpty() ? fill(say("Committed %1", "已提交 %1"), what) : fill(say("Committed %1 · %2", "已提交 %1 · %2"), what, hash);
+    if (!commit.amended)
+        return hash.isEmpty() ? fill(say("Committed %1", "已提交 %1"), what)
+                              : fill(say("Committed %1 · %2", "已提交 %1 · %2"), what, hash);
     const QString before = commit.amended->left(7);
     if (commit.fileCount == 0) return fill(say("Amended %1 · now %2", "已修改 %1 · 现为 %2"), before, hash);
     return fill(say("Amended %1 with %2 · now %3", "已修改 %1，加入 %2 · 现为 %3"), before, what, hash);
@@ -58,7 +60,8 @@ void reportOutdatedIndex(AppStore& store, const QStringList& paths, Project& pro
         .style = DialogRequest::Style::caution,
         .symbol = "exclamationmark.triangle",
         .title = say("The commit was made, but the index is locked", "提交已完成，但暂存区被锁定"),
-        .message = say("Another program is using the repository. Until the index is up to date, the next commit would take these changes back.",
+        .message = say("Another program is using the repository. "
+                       "Until the index is up to date, the next commit would take these changes back.",
                        "另一个程序正在使用这个仓库。暂存区更新之前，下一次提交会把这些改动撤回。"),
         .confirmTitle = say("Try Again", "重试"),
         .cancelTitle = say("Cancel", "取消"),
@@ -77,18 +80,22 @@ void undo(AppStore& store, Project& project, const CommitResult& commit) {
             failure = error;
         }
         if (failure) co_return store.showError(say("Could not undo the commit", "无法撤销提交"), *failure);
-        if (trim(kept->commitMessage.peek()).isEmpty()) kept->commitMessage.set(kept->messageBox.reworded(commit.hash).value_or(message));
-        store.showToast(commit.amended ? fill(say("Amend undone · %1 is back; what it added is staged", "已撤销修改 · %1 已恢复，新加入的改动在暂存区"), commit.amended->left(7))
+        if (trim(kept->commitMessage.peek()).isEmpty())
+            kept->commitMessage.set(kept->messageBox.reworded(commit.hash).value_or(message));
+        store.showToast(commit.amended ? fill(say("Amend undone · %1 is back; what it added is staged",
+                                                  "已撤销修改 · %1 已恢复，新加入的改动在暂存区"),
+                                              commit.amended->left(7))
                                        : say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"));
     });
 }
 
-// Runs an engine's function that makes a commit, until it ends or somebody stops it. Whatever becomes of the window meanwhile, the
-// commit is told.
+// Runs an engine's function that makes a commit, until it ends or somebody stops it. Whatever becomes of
+// the window meanwhile, the commit is told.
 template <class F>
 Task<CommitResult> stoppable(const Project& project, F make) {
     const auto still = project.work->keepStill();
-    co_return co_await shielded(background([make = std::move(make), stop = project.work->commitStop(), end = project.work->commitEnd()] {
+    co_return co_await shielded(background([make = std::move(make), stop = project.work->commitStop(),
+                                            end = project.work->commitEnd()] {
         const StopScope scope(stop);
         const process::InterruptScope gently(end);
         try {
@@ -101,8 +108,9 @@ Task<CommitResult> stoppable(const Project& project, F make) {
 
 Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString message) {
     const Included files = project->isStaging() ? Included() : included(*project);
-    const CommitResult commit =
-        co_await stoppable(*project, [=, repo = project->url] { return WorkingTree::commitMerge(files.whole, files.inPart, message, repo); });
+    const CommitResult commit = co_await stoppable(*project, [=, repo = project->url] {
+        return WorkingTree::commitMerge(files.whole, files.inPart, message, repo);
+    });
     project->lastCommit.set({});                   // a merge is not taken back from here
     Undo::dropStagingUndo(store, *project);
     project->forgetChoices(files.all);
@@ -131,7 +139,8 @@ bool canBegin(AppStore& store, Project& project) {
         store.showToast(reason);
         return false;
     };
-    if (const auto& activity = project.work->activity.peek(); activity && activity->changesFiles) return refuse(activity->pleaseWait());
+    if (const auto& activity = project.work->activity.peek(); activity && activity->changesFiles)
+        return refuse(activity->pleaseWait());
     // What was staged or resolved a moment ago may be missing in the status: then `carryOut` looks again.
     const bool isUpToDate = !project.work->isChanging() && !project.isRefreshing.peek() && !project.isTicking();
     if (const auto problem = operationInTheWay(project); problem && isUpToDate) return refuse(*problem);
@@ -215,13 +224,14 @@ bool lacksTypedText(AppStore& store, Project& project) {
     const TypedText& typed = *store.viewer->typed;
     if (typed.missing().isEmpty()) return false;
     const auto changes = project.includedChanges();
-    const auto lacking = std::ranges::find_if(changes, [&](const FileChange& change) { return typed.isMissing(project.url, change.path); });
+    const auto lacking =
+        std::ranges::find_if(changes, [&](const FileChange& change) { return typed.isMissing(project.url, change.path); });
     if (lacking == changes.end()) return false;
-    store.showToast(fill(say("Your latest changes to %1 are not saved yet", "对 %1 的最新修改还没有保存"), shownPath(lastName(lacking->path))),
-                    ToastAction{say("Open File", "打开文件"),
-                                [&store, path = lacking->path, kept = project.shared_from_this()] {
-                                    Viewing::openFile(store, path, *kept);
-                                }});
+    const auto open = [&store, path = lacking->path, kept = project.shared_from_this()] {
+        Viewing::openFile(store, path, *kept);
+    };
+    const QString message = say("Your latest changes to %1 are not saved yet", "对 %1 的最新修改还没有保存");
+    store.showToast(fill(message, shownPath(lastName(lacking->path))), ToastAction{say("Open File", "打开文件"), open});
     return true;
 }
 
@@ -244,10 +254,12 @@ void commit(AppStore& store, std::function<void(Project&)> then) {
     auto* project = store.selectedProject();
     if (!project || project->work->isCommitting.peek() || !canBegin(store, *project)) return;
     expectNoMessage(store, MessageGeneration::ForProject{project->id});
-    const Order order{project->shared_from_this(), project->commitMessage.peek(), amends(*project) ? project->messageBox.purpose.peek() : std::nullopt, then};
+    const Order order{project->shared_from_this(), project->commitMessage.peek(),
+                      amends(*project) ? project->messageBox.purpose.peek() : std::nullopt, then};
     const ErrandScope part(Activity::errand(*project, say("Committing…", "正在提交…")));
     spawn(store.shared_from_this(), [&store, order, committing = project->work->beginCommit()]() -> Task<> {
-        const auto alone = co_await RepositoryWork::enter({order.project->url});         // nothing may be staged or taken back while Git commits
+        // Nothing may be staged or taken back while Git commits.
+        const auto alone = co_await RepositoryWork::enter({order.project->url});
         co_await carryOut(store, order);
     });
 }
@@ -271,7 +283,9 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     }
     const bool isStaging = project->isStaging();
     const Included files = included(*project);
-    const Project::Committed wish{.choices = project->choices(), .files = isStaging ? QStringList() : WorkingTree::touchedPaths(files.all), .amended = amended};
+    const Project::Committed wish{.choices = project->choices(),
+                                  .files = isStaging ? QStringList() : WorkingTree::touchedPaths(files.all),
+                                  .amended = amended};
     const CommitResult commit = co_await stoppable(*project, [=, amend = amended.has_value(), repo = project->url] {
         if (isStaging) return WorkingTree::commitStaged(message, amend, repo);
         if (files.inPart.isEmpty()) return WorkingTree::commitFiles(files.all, message, amend, repo);
@@ -282,7 +296,8 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     project->committed = wish;
     Undo::dropStagingUndo(store, *project);
     if (!isStaging) project->forgetChoices(files.all);
-    if (project->messageBox.amends() && !amended) project->messageBox.end();     // one of a group, after which the amended one is not the last
+    // A commit of the whole group ends an amendment, since the amended one is no longer the last.
+    if (project->messageBox.amends() && !amended) project->messageBox.end();
     else project->messageBox.committed(message, commit.hash);
     Activity::refresh(*project);
     if (!commit.outdated.isEmpty()) reportOutdatedIndex(store, commit.outdated, *project);
@@ -325,7 +340,8 @@ void revealChanges(AppStore& store) {
         Viewing::updateViewer(store);
     }
     const auto group = Groups::activeGroup(store);
-    const bool hasChanges = group && std::ranges::any_of(Groups::projectsInGroup(store, *group), [](const Project* member) { return !member->allChanges().isEmpty(); });
+    const bool hasChanges = group && std::ranges::any_of(Groups::projectsInGroup(store, *group),
+                                                         [](const Project* member) { return !member->allChanges().isEmpty(); });
     if (!hasChanges && !canHaveCommit(*project)) return beginMessageAhead(store, *project);
     store.commitFocusToken.set(FocusToken::next());
 }

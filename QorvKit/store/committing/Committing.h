@@ -1,5 +1,5 @@
-// Commits of projects, and taking the last one back. A commit is no item of the undo stack: only its own button and command take it
-// back.
+// Commits of projects, and taking the last one back. A commit is no item of the undo stack: only its own
+// button and command take it back.
 
 #pragma once
 
@@ -18,8 +18,8 @@ class AppStore;
 
 namespace Committing {
 
-// What the selected project includes, or the merge that it is in; for a group that is shown, what all of its projects include. `then`
-// runs once the commit is there, but not for a group.
+// What the selected project includes, or the merge that it is in; for a group that is shown, what all of its projects include.
+// `then` runs once the commit is there, but not for a group.
 void commit(AppStore&, std::function<void(Project&)> then = {});
 void undoLast(AppStore&);                          // the one made last in the selected project
 
@@ -30,8 +30,8 @@ struct Included {
 };
 Included included(const Project&);
 
-// What was typed into a file that could not be saved comes back when the file is opened. A commit of that file would go without it.
-// True: the user has been told.
+// What was typed into a file that could not be saved comes back when the file is opened. A commit of that
+// file would go without it. True: the user has been told.
 bool lacksTypedText(AppStore&, Project&);
 struct Stopped : Error {};                         // by the user: there is no commit
 

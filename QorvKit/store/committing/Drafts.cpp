@@ -26,7 +26,8 @@ MessageBox::Written fromValue(const QJsonValue& value) {
     if (!value.isObject()) return {value.toString(), {}};
     MessageBox::Written written{value["draft"].toString(), {}};
     const QJsonObject reworded = value["reworded"].toObject();
-    for (auto message = reworded.begin(); message != reworded.end(); ++message) written.reworded[message.key()] = message.value().toString();
+    for (auto message = reworded.begin(); message != reworded.end(); ++message)
+        written.reworded[message.key()] = message.value().toString();
     return written;
 }
 
@@ -47,7 +48,8 @@ void put(const QString& dictionary, const QString& key, const QJsonValue& value)
 void keepDraft(const std::shared_ptr<Project>& project, bool isInMainWindow) {
     const QString key = startOf(isInMainWindow) + project->key;
     project->messageBox.restore(fromValue(preferences().dictionary(preference).value_or(QJsonObject())[key]));
-    project->keepingDraft = project->commitMessage.onWrite([shown = project.get(), key](const QString&) { put(preference, key, asValue(shown->messageBox.written())); });
+    project->keepingDraft = project->commitMessage.onWrite(
+        [shown = project.get(), key](const QString&) { put(preference, key, asValue(shown->messageBox.written())); });
 }
 
 Listening keepGroupDrafts(AppStore& store) {

@@ -1,5 +1,5 @@
-// Commit messages that are being written outlive the program, each with its repository or group. A folder's own window has its texts apart
-// from those of the main window, which may be about something else.
+// Commit messages that are being written outlive the program, each with its repository or group. A folder's own window has its
+// texts apart from those of the main window, which may be about something else.
 
 #pragma once
 

@@ -13,7 +13,7 @@ namespace {
 
 struct Person {
     QString name, email;
-    bool hasOthers = false;                        // the user has another address for each folder, which a general one would override
+    bool hasOthers = false;                        // another address for each folder, which a general one would override
 };
 
 Person known(const Location& repo) {
@@ -34,7 +34,8 @@ void keep(const Person& person, const Location& repo) {
 
 // Git leaves these out of what it writes.
 std::optional<QString> missingIn(const QString& text, const QString& problem) {
-    const bool saysSomething = std::ranges::any_of(text, [](QChar c) { return c > u' ' && !QStringView(u".,:;<>\"\\'").contains(c); });
+    const bool saysSomething =
+        std::ranges::any_of(text, [](QChar c) { return c > u' ' && !QStringView(u".,:;<>\"\\'").contains(c); });
     return saysSomething ? std::nullopt : std::optional(problem);
 }
 
@@ -46,7 +47,8 @@ void ask(AppStore& store, const Location& repo, Action again) {
     spawn(store.shared_from_this(), [&store, repo, again]() -> Task<> {
         const Person now = co_await background([repo] { return quietly([&] { return known(repo); }); });
         const auto save = [&store, repo, again, now](const DialogRequest::Answer& answer) {
-            spawn(store.shared_from_this(), [&store, repo, again, person = Person{answer.text, answer.secondText, now.hasOthers}]() -> Task<> {
+            const Person person{answer.text, answer.secondText, now.hasOthers};
+            spawn(store.shared_from_this(), [&store, repo, again, person]() -> Task<> {
                 std::optional<Error> failure;
                 try {
                     co_await background([person, repo] { keep(person, repo); });
@@ -61,17 +63,24 @@ void ask(AppStore& store, const Location& repo, Action again) {
             .symbol = "person",
             .title = say("Who are you?", "你是谁？"),
             .message = now.hasOthers
-                ? say("Git writes a name and an e-mail address into every commit. Both are kept for this repository alone, since your Git settings "
-                      "have others for some folders.",
-                      "Git 会在每个提交里写上名字和邮箱。你的 Git 设置为某些文件夹指定了别的身份，所以这里填的只对这个仓库有效。")
-                : say("Git writes a name and an e-mail address into every commit. Both are kept in your Git settings, for all repositories.",
-                      "Git 会在每个提交里写上名字和邮箱。它们保存在你的 Git 设置里，对所有仓库有效。"),
+                           ? say("Git writes a name and an e-mail address into every commit. "
+                                 "Both are kept for this repository alone, since your Git settings have others for some folders.",
+                                 "Git 会在每个提交里写上名字和邮箱。你的 Git 设置为某些文件夹指定了别的身份，所以这里填的只对这个仓库有效。")
+                           : say("Git writes a name and an e-mail address into every commit. "
+                                 "Both are kept in your Git settings, for all repositories.",
+                                 "Git 会在每个提交里写上名字和邮箱。它们保存在你的 Git 设置里，对所有仓库有效。"),
             .confirmTitle = again ? say("Save and Commit", "保存并提交") : say("Save", "保存"),
             .cancelTitle = say("Cancel", "取消"),
-            .input = DialogRequest::Input{.placeholder = "Ada Example", .text = now.name, .label = say("Name", "名字"),
-                                          .problem = [](const QString& text) { return missingIn(text, say("Enter your name", "请填写名字")); }},
-            .secondInput = DialogRequest::Input{.placeholder = "ada@example.org", .text = now.email, .label = say("E-mail", "邮箱"),
-                                                .problem = [](const QString& text) { return missingIn(text, say("Enter your address", "请填写邮箱")); }},
+            .input = DialogRequest::Input{
+                .placeholder = "Ada Example",
+                .text = now.name,
+                .label = say("Name", "名字"),
+                .problem = [](const QString& text) { return missingIn(text, say("Enter your name", "请填写名字")); }},
+            .secondInput = DialogRequest::Input{
+                .placeholder = "ada@example.org",
+                .text = now.email,
+                .label = say("E-mail", "邮箱"),
+                .problem = [](const QString& text) { return missingIn(text, say("Enter your address", "请填写邮箱")); }},
             .onConfirm = save,
         });
     });

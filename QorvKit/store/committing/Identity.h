@@ -14,8 +14,8 @@ namespace Identity {
 
 bool isMissing(const Error&);
 
-// Keeps the answer for all repositories of the computer that this one is on. `again` makes the commit that had failed; without it the
-// user is told to try once more.
+// Keeps the answer for all repositories of the computer that this one is on. `again` makes the commit that had
+// failed; without it the user is told to try once more.
 void ask(AppStore&, const Location& repo, Action again = {});
 
 }  // namespace Identity

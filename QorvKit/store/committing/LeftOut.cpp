@@ -22,14 +22,16 @@ namespace {
 
 QSet<QString> committedFiles(const QString& hash, const Location& repo) {
     QSet<QString> files;
-    const QByteArray names = Git::runData({"diff-tree", "--root", "--no-commit-id", "--name-only", "--no-renames", "-r", "-z", hash}, repo);
+    const QByteArray names =
+        Git::runData({"diff-tree", "--root", "--no-commit-id", "--name-only", "--no-renames", "-r", "-z", hash}, repo);
     for (const QByteArrayView name : Git::records(names)) files.insert(pathFromBytes(name));
     return files;
 }
 
 // The words of all changed lines: those removed, those added.
 std::array<QSet<quint64>, 2> changedWords(const QStringList& versions, const QString& path, quint64 key, const Location& repo) {
-    const QStringList command = versions + QStringList{"-p", "-U0", "--no-color", "--no-ext-diff", "--no-textconv", "--no-renames", "--", path};
+    const QStringList command =
+        versions + QStringList{"-p", "-U0", "--no-color", "--no-ext-diff", "--no-textconv", "--no-renames", "--", path};
     std::array<QSet<quint64>, 2> words;
     bool isHead = true;
     for (const QString& line : Git::run(QStringList(Git::literalPathspecs) + command, repo).split('\n')) {
@@ -41,9 +43,11 @@ std::array<QSet<quint64>, 2> changedWords(const QStringList& versions, const QSt
 
 // A line that was left out is either still a change, or somebody has committed it.
 bool isCommittedInPart(const QString& path, const SeenChange& leftOut, const QString& hash, const Location& repo) {
-    const auto still = changedWords({"diff", "HEAD"}, path, leftOut.key, repo), committed = changedWords({"diff-tree", "--root", "--no-commit-id", hash}, path, leftOut.key, repo);
-    return std::ranges::any_of(leftOut.lines, [&](const SeenLine& line) {                  // brackets are everywhere
-        return line.isOut && line.words != 0 && !still[!line.isRemoved].contains(line.words) && committed[!line.isRemoved].contains(line.words);
+    const auto still = changedWords({"diff", "HEAD"}, path, leftOut.key, repo);
+    const auto committed = changedWords({"diff-tree", "--root", "--no-commit-id", hash}, path, leftOut.key, repo);
+    return std::ranges::any_of(leftOut.lines, [&](const SeenLine& line) {
+        const auto isIn = [&](const auto& words) { return words[!line.isRemoved].contains(line.words); };
+        return line.isOut && line.words != 0 && !isIn(still) && isIn(committed);           // no words: brackets are everywhere
     });
 }
 
@@ -56,9 +60,10 @@ void tellLost(AppStore& store, const QStringList& files) {
         .style = DialogRequest::Style::caution,
         .symbol = "exclamationmark.triangle",
         .title = fill(say("Changes of %1 have vanished", "%1 的改动不见了"), named(files)),
-        .message = say("They were to stay out of the commit. A hook had put them aside, and has not brought them back. Most hooks keep them in "
-                       "git's stash; “pre-commit” keeps patches in ~/.cache/pre-commit.",
-                       "它们本不在这次提交里。某个钩子把它们移开了，却没有放回来。多数钩子会把它们留在贮藏里；“pre-commit”的补丁在 ~/.cache/pre-commit。"),
+        .message = say("They were to stay out of the commit. A hook had put them aside, and has not brought them back. "
+                       "Most hooks keep them in git's stash; “pre-commit” keeps patches in ~/.cache/pre-commit.",
+                       "它们本不在这次提交里。某个钩子把它们移开了，却没有放回来。"
+                       "多数钩子会把它们留在贮藏里；“pre-commit”的补丁在 ~/.cache/pre-commit。"),
         .confirmTitle = say("Stashes…", "贮藏列表…"),
         .cancelTitle = say("Close", "关闭"),
         .onConfirm = [&store] { Search::toggleQuickOpen(store, QuickOpenModel::Scope::stashes); },
@@ -71,13 +76,16 @@ Changes of(const Project& project) {
     Changes leftOut;
     for (const FileChange& change : project.allChanges()) {
         const Inclusion inclusion = project.inclusion(change);
-        if (change.kind != FileChange::Kind::untracked && inclusion != Inclusion::on && !change.isSubmodule) leftOut.files.insert(change.path);
-        if (inclusion == Inclusion::mixed) leftOut.inPart[change.path] = project.changes.shown.peek().of.choices.leftOut[change.path];
+        if (change.kind != FileChange::Kind::untracked && inclusion != Inclusion::on && !change.isSubmodule)
+            leftOut.files.insert(change.path);
+        if (inclusion == Inclusion::mixed)
+            leftOut.inPart[change.path] = project.changes.shown.peek().of.choices.leftOut[change.path];
     }
     return leftOut;
 }
 
-void look(AppStore& store, std::shared_ptr<Project> project, const Changes& leftOut, const std::optional<WorkingTree::CommitResult>& made) {
+void look(AppStore& store, std::shared_ptr<Project> project, const Changes& leftOut,
+          const std::optional<WorkingTree::CommitResult>& made) {
     if (leftOut.files.isEmpty()) return;
     spawn(store.shared_from_this(), [&store, project, leftOut, made]() -> Task<> {
         co_await project->following.upToDate();
@@ -87,20 +95,23 @@ void look(AppStore& store, std::shared_ptr<Project> project, const Changes& left
         QSet<QString> committed;
         QStringList inPart;
         if (made && (!gone.isEmpty() || !leftOut.inPart.isEmpty())) {
-            std::tie(committed, inPart) = co_await background([leftOut, gone, hash = made->hash.isEmpty() ? "HEAD" : made->hash, repo = project->url] {
+            const QString hash = made->hash.isEmpty() ? "HEAD" : made->hash;
+            std::tie(committed, inPart) = co_await background([leftOut, gone, hash, repo = project->url] {
                 QStringList files;
                 for (const auto& [path, seen] : leftOut.inPart.asKeyValueRange())
-                    if (!gone.contains(path) && quietly([&] { return isCommittedInPart(path, seen, hash, repo); })) files.append(path);
+                    if (!gone.contains(path) && quietly([&] { return isCommittedInPart(path, seen, hash, repo); }))
+                        files.append(path);
                 return std::pair(gone.isEmpty() ? QSet<QString>() : quietly([&] { return committedFiles(hash, repo); }), files);
             });
         }
         const QStringList added = (QSet<QString>(gone) & committed).values(), lost = (gone - committed).values();
         if (!added.isEmpty()) {
-            store.showToast(fill(say("A hook has also committed what you had left out of %1", "钩子把你在 %1 中排除的改动也提交了"), named(added)),
-                            Committing::undoButton(store, project, *made));
+            const QString message = say("A hook has also committed what you had left out of %1", "钩子把你在 %1 中排除的改动也提交了");
+            store.showToast(fill(message, named(added)), Committing::undoButton(store, project, *made));
         } else if (!inPart.isEmpty()) {
-            store.showToast(fill(say("A hook has also committed some of what you had left out of %1", "钩子把你在 %1 中排除的改动也提交了一部分"), named(inPart)),
-                            Committing::undoButton(store, project, *made));
+            const QString message = say("A hook has also committed some of what you had left out of %1",
+                                        "钩子把你在 %1 中排除的改动也提交了一部分");
+            store.showToast(fill(message, named(inPart)), Committing::undoButton(store, project, *made));
         }
         if (lost.isEmpty()) co_return;
         co_await until([&store] { return !*store.dialog; });         // why there is no commit

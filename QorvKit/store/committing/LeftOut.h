@@ -1,5 +1,5 @@
-// Changes that were to stay out of a commit, and what its hooks have made of them. One that formats a file and adds it commits all of it; one
-// that was ended in the middle may not have brought back what it had put aside. Git tells of neither.
+// Changes that were to stay out of a commit, and what its hooks have made of them. One that formats a file and adds it commits
+// all of it; one that was ended in the middle may not have brought back what it had put aside. Git tells of neither.
 
 #pragma once
 

@@ -46,7 +46,8 @@ class Tree {
             begin = end;
         }
         std::ranges::stable_sort(parts, {}, &Part::rank);
-        for (const Part& part : parts) isLeaf(*part.entries[0], depth) ? addRef(part.entries[0]->ref, depth) : addFolder(part.entries, depth);
+        for (const Part& part : parts)
+            isLeaf(*part.entries[0], depth) ? addRef(part.entries[0]->ref, depth) : addFolder(part.entries, depth);
     }
 
    private:
@@ -98,7 +99,8 @@ void addRecent(QList<BranchRow>& rows, const SortedRefs& refs, const QStringList
     for (const GitRef* ref : recent) rows.append({.id = "recent:ref:" + ref->name, .content = *ref, .fullName = true});
 }
 
-void addSection(QList<BranchRow>& rows, const QString& key, const QString& title, const QList<Entry>& all, const BranchListState& state) {
+void addSection(QList<BranchRow>& rows, const QString& key, const QString& title, const QList<Entry>& all,
+                const BranchListState& state) {
     const QString filter = lower(trimBlanks(state.filter));
     Entries shown;
     shown.reserve(size_t(all.size()));
@@ -150,9 +152,11 @@ bool BranchListState::isFavorite(const GitRef& ref) const {
 QList<BranchRow> branchRows(const SortedRefs& refs, const QStringList& recentCheckouts, const BranchListState& state) {
     QList<BranchRow> rows;
     rows.append({.id = "scope:all",
-                 .content = BranchRow::History{LogQuery::allBranches(), say("All branches", "全部分支"), "point.3.connected.trianglepath.dotted"}});
+                 .content = BranchRow::History{LogQuery::allBranches(), say("All branches", "全部分支"),
+                                               "point.3.connected.trianglepath.dotted"}});
     if (state.isDetached) {
-        rows.append({.id = "scope:head", .content = BranchRow::History{{}, say("HEAD (detached)", "HEAD（游离）"), "smallcircle.filled.circle"}});
+        rows.append({.id = "scope:head",
+                     .content = BranchRow::History{{}, say("HEAD (detached)", "HEAD（游离）"), "smallcircle.filled.circle"}});
     }
     addRecent(rows, refs, recentCheckouts, state);
     addSection(rows, "local", say("Local", "本地分支"), refs.of(Kind::local), state);

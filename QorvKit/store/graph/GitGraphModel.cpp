@@ -52,7 +52,8 @@ void GitGraphModel::open(Project& project) {
         checkedOut.clear();
     }
     if (const auto kept = store.lock()) {
-        list.modify([&](BranchListState& state) { state.favorites = kept->settings.history.branchFavorites.peek().value(project.key); });
+        list.modify(
+            [&](BranchListState& state) { state.favorites = kept->settings.history.branchFavorites.peek().value(project.key); });
     }
     forgetSearched();
     showCommits();                                 // first: they are waited for
@@ -77,7 +78,8 @@ void GitGraphModel::reset() {
 void GitGraphModel::loadRefs() {
     const auto shown = project();
     if (!shown) return;
-    readingRefs.replace(weak_from_this(), [this, repo = shown->url, head = shown->status.peek().headOID, branch = shown->status.peek().branch]() -> Task<> {
+    const auto& status = shown->status.peek();
+    readingRefs.replace(weak_from_this(), [this, repo = shown->url, head = status.headOID, branch = status.branch]() -> Task<> {
         auto [all, branches, recent] = co_await together(
             background([repo] { return quietly([&] { return Git::refs(repo); }); }),
             background([repo] { return Git::checkedOutBranches(repo); }),
@@ -118,7 +120,8 @@ void GitGraphModel::projectDidRefresh(Project& project) {
             const GitRef* before = known.find(ref.name);
             return before && *before == ref;
         });
-        if (projectID.peek() != shown->id || (isSame && headCommit == shown->status.peek().headOID.value_or(QString()))) co_return;
+        if (projectID.peek() != shown->id || (isSame && headCommit == shown->status.peek().headOID.value_or(QString())))
+            co_return;
         leaveGoneBranches(all);
         forgetSearched();
         showCommits();
@@ -215,15 +218,18 @@ void GitGraphModel::fold(const BranchRow& row) {
     };
     list.modify([&](BranchListState& state) {
         const bool filters = state.filters();
-        if (const auto* section = std::get_if<BranchRow::Heading>(&row.content)) toggle(filters ? state.closedWhileFiltering : state.closedSections, section->key);
-        if (const auto* folder = std::get_if<BranchRow::Folder>(&row.content)) toggle(filters ? state.closedWhileFiltering : state.openFolders, folder->key);
+        if (const auto* section = std::get_if<BranchRow::Heading>(&row.content))
+            toggle(filters ? state.closedWhileFiltering : state.closedSections, section->key);
+        if (const auto* folder = std::get_if<BranchRow::Folder>(&row.content))
+            toggle(filters ? state.closedWhileFiltering : state.openFolders, folder->key);
     });
 }
 
 void GitGraphModel::selectNext(int step) {
     QList<BranchRow> choices = rows.peek();
     choices.removeIf([](const BranchRow& row) { return !row.hasHistory(); });
-    const auto now = std::ranges::find(choices, selectedBranchID.peek(), [](const BranchRow& row) { return std::optional(row.id); });
+    const auto now =
+        std::ranges::find(choices, selectedBranchID.peek(), [](const BranchRow& row) { return std::optional(row.id); });
     const qsizetype next = now == choices.end() ? (step > 0 ? 0 : choices.size() - 1) : now - choices.begin() + step;
     select(choices[std::clamp<qsizetype>(next, 0, choices.size() - 1)]);
 }
@@ -269,7 +275,8 @@ std::optional<QString> GitGraphModel::commitToSelect() const {
     const GitRef* first = scope.peek().isEmpty() ? nullptr : refs.peek()->find(scope.peek().first());
     if (first && shown.place(first->target)) return first->target;
     for (const Commit& commit : shown.commits.peek()) {
-        if (std::ranges::any_of(commit.refs, [](const QString& ref) { return ref == "HEAD" || ref.startsWith("HEAD -> "); })) return commit.hash;
+        if (std::ranges::any_of(commit.refs, [](const QString& ref) { return ref == "HEAD" || ref.startsWith("HEAD -> "); }))
+            return commit.hash;
     }
     return {};
 }
@@ -297,7 +304,8 @@ void GitGraphModel::findMatches() {
         searched.emplace(scope.peek(), Shared<QList<Commit>>(read));
         log.peek()->isLoading.set(true);
     }
-    searching.replace(weak_from_this(), [this, all = searched->commits, words = trimBlanks(text.peek()).toString(), who = author.peek()]() -> Task<> {
+    const QString words = trimBlanks(text.peek()).toString();
+    searching.replace(weak_from_this(), [this, all = searched->commits, words, who = author.peek()]() -> Task<> {
         std::optional<QString> problem;
         LinkedRows found;
         try {
@@ -325,13 +333,19 @@ QString GitGraphModel::summary() const {
     const QString title = scopeTitle();
     if (count == 0 && shown.isLoading) return title;
     if (!isSearching()) {
-        if (shown.isCapped) return fill(say("%1 · latest %2 commits · older ones in the Log", "%1 · 最近 %2 个提交 · 更早的在“历史”里"), title, count);
+        if (shown.isCapped) {
+            const QString latest = say("%1 · latest %2 commits · older ones in the Log", "%1 · 最近 %2 个提交 · 更早的在“历史”里");
+            return fill(latest, title, count);
+        }
         const QString number = QString::number(count) + (shown.hasMore ? "+" : "");
         return fill(number == "1" ? say("%1 · %2 commit", "%1 · %2 个提交") : say("%1 · %2 commits", "%1 · %2 个提交"), title, number);
     }
     QStringList parts = {title};
     if (*author) parts.append((*author)->name.isEmpty() ? (*author)->email : (*author)->name);
-    parts.append(fill(shown.isCapped ? say("first %1 matches", "前 %1 个匹配") : count == 1 ? say("%1 match", "%1 个匹配") : say("%1 matches", "%1 个匹配"), count));
+    parts.append(fill(shown.isCapped ? say("first %1 matches", "前 %1 个匹配")
+                      : count == 1   ? say("%1 match", "%1 个匹配")
+                                     : say("%1 matches", "%1 个匹配"),
+                      count));
     if (searchedPart) parts.append(fill(say("in the latest %1 commits", "在最近 %1 个提交中"), mostSearched));
     return parts.join(" · ");
 }

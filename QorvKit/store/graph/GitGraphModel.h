@@ -1,5 +1,5 @@
-// The branches and the commit graph of one repository, shown above the window. It stays with its project when it is closed: opened
-// again, it shows the same branch, filter and search.
+// The branches and the commit graph of one repository, shown above the window. It stays with its project when it is closed:
+// opened again, it shows the same branch, filter and search.
 
 #pragma once
 

@@ -44,7 +44,8 @@ void showInLog(AppStore& store, const QString& hash, const std::optional<FileCha
     const auto place = graph.log.peek()->place(hash);
     if (!place) return;
     const Commit commit = graph.log.peek()->commits.peek()[*place];
-    const LogQuery query{.refs = graph.scope.peek(), .text = trimBlanks(graph.text.peek()).toString(), .author = graph.author.peek()};
+    const LogQuery query{
+        .refs = graph.scope.peek(), .text = trimBlanks(graph.text.peek()).toString(), .author = graph.author.peek()};
     store.closePopup(false);
     if (project.get() != store.selectedProject()) Viewing::select(store, *project);
     if (!store.listVisible.peek()) view::animate(regionMotion, [&] { store.listVisible.set(true); });

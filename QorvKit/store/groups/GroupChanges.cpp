@@ -53,13 +53,16 @@ int countOf(const QList<ProjectChanges>& all) {
 QList<DialogRequest::Item> items(const QList<ProjectChanges>& all, const AppStore& store) {
     QList<DialogRequest::Item> items;
     for (const auto& [project, changes] : all) {
-        const QString detail = changes.size() == 1 ? shownPath(changes.first().path) : fill(say("%1 files", "%1 个文件"), int(changes.size()));
-        items.append({.title = project->keySuffix(Groups::activeGroup(store).value_or(QString())), .detail = detail, .symbol = "folder"});
+        const QString detail = changes.size() == 1 ? shownPath(changes.first().path)
+                                                   : fill(say("%1 files", "%1 个文件"), int(changes.size()));
+        const QString name = project->keySuffix(Groups::activeGroup(store).value_or(QString()));
+        items.append({.title = name, .detail = detail, .symbol = "folder"});
     }
     return items;
 }
 
-void confirm(DialogRequest question, const QList<ProjectChanges>& all, void (*action)(AppStore&, const QList<ProjectChanges>&), AppStore& store) {
+void confirm(DialogRequest question, const QList<ProjectChanges>& all, void (*action)(AppStore&, const QList<ProjectChanges>&),
+             AppStore& store) {
     question.cancelTitle = say("Cancel", "取消");
     question.items = items(all, store);
     QList<std::shared_ptr<Project>> kept;
@@ -145,7 +148,8 @@ void reveal(const QString& row, AppStore& store) {
 void toggleFolder(const ChangeRow& row, AppStore& store) {
     const auto id = row.file() ? std::nullopt : GroupChangeTree::parse(row.id);
     if (!id) return;
-    const auto toggle = [closes = row.isExpanded](const QString& folder) {     // by what the row shows: a second key may come before its answer
+    // Opens or closes by what the row shows: a second key may come before its answer.
+    const auto toggle = [closes = row.isExpanded](const QString& folder) {
         return [closes, folder](auto& folded) {
             if (closes) folded.insert(folder);
             else folded.remove(folder);
@@ -169,7 +173,8 @@ void expandAll(AppStore& store) {
 void toggleInclusion(QList<ProjectChanges> all, AppStore& store) {
     for (auto& group : all) group.changes = ChangeTree::meantTogether(group.changes);
     const bool isAllIn = std::ranges::all_of(all, [](const ProjectChanges& group) {
-        return std::ranges::all_of(group.changes, [&](const FileChange& change) { return group.project->inclusion(change) == Inclusion::on; });
+        return std::ranges::all_of(group.changes,
+                                   [&](const FileChange& change) { return group.project->inclusion(change) == Inclusion::on; });
     });
     QList<ProjectChanges> staged;
     for (const auto& [project, changes] : all)
@@ -184,7 +189,8 @@ void confirmRollBack(const QList<ProjectChanges>& chosen, AppStore& store) {
     if (all.isEmpty()) return store.showToast(say("Select changed files to roll back", "先选中要回滚的变更文件"));
     if (all.size() == 1) return RollingBack::confirmRollBack(store, all.first().changes, *all.first().project);
     const QString title = say("Roll back %1 files in %2 repositories?", "回滚 %2 个仓库里的 %1 个文件？");
-    const QString message = say("Their local changes will be discarded. %1 brings all of them back.", "这些文件的本地修改会被丢弃，可以用 %1 一次全部撤销。");
+    const QString message = say("Their local changes will be discarded. %1 brings all of them back.",
+                                "这些文件的本地修改会被丢弃，可以用 %1 一次全部撤销。");
     confirm({.style = DialogRequest::Style::destructive,
              .symbol = "arrow.uturn.backward",
              .title = fill(title, countOf(all), int(all.size())),
@@ -201,10 +207,11 @@ void confirmDeleteNewFiles(const QList<ProjectChanges>& chosen, AppStore& store)
     const bool isRemote = std::ranges::any_of(all, [](const ProjectChanges& group) { return group.project->url.isRemote(); });
     const QString title = isRemote ? say("Delete %1 new files in %2 repositories?", "删除 %2 个仓库里的 %1 个新文件？")
                                    : say("Move %1 new files in %2 repositories to the Trash?", "把 %2 个仓库里的 %1 个新文件移到回收站？");
-    const QString message = isRemote ? say("New files only. There is no Trash over SSH: %1 brings them back while Qorvel stays open.",
-                                           "只会删除新增的文件。SSH 上没有回收站：Qorvel 退出之前，可以用 %1 恢复。")
-                                     : say("New files only. They can be taken out of the Trash, or all brought back with %1.",
-                                           "只会移动新增的文件。可以从回收站里找回，也可以用 %1 一次全部撤销。");
+    const QString message = isRemote
+                                ? say("New files only. There is no Trash over SSH: %1 brings them back while Qorvel stays open.",
+                                      "只会删除新增的文件。SSH 上没有回收站：Qorvel 退出之前，可以用 %1 恢复。")
+                                : say("New files only. They can be taken out of the Trash, or all brought back with %1.",
+                                      "只会移动新增的文件。可以从回收站里找回，也可以用 %1 一次全部撤销。");
     confirm({.style = DialogRequest::Style::destructive,
              .symbol = "trash",
              .title = fill(title, countOf(all), int(all.size())),

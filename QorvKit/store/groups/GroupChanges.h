@@ -17,7 +17,7 @@ namespace Groups {
 
 QList<ProjectChanges> changesOf(const QSet<QString>& rows, const AppStore&);
 QList<ProjectChanges> selectedChanges(const AppStore&);                  // the row with the keyboard always counts
-QList<ProjectChanges> actionChanges(const QString& row, const AppStore&);          // of a menu: the whole selection, if the row is in it
+QList<ProjectChanges> actionChanges(const QString& row, const AppStore&);   // of a menu: the whole selection, if the row is in it
 bool actsOnGroup(const AppStore&);                 // a command that is given now means the group's list
 
 // ---- Selection ----
@@ -25,7 +25,7 @@ bool actsOnGroup(const AppStore&);                 // a command that is given no
 void selectRow(const std::optional<QString>& row, AppStore&);            // and shows it when it is a file
 void followSelection(AppStore&);                   // the selected repository has moved on, in the viewer say
 void followRefresh(const Project&, AppStore&);     // to a repository that has changes left
-std::optional<QString> neighbour(int offset, const AppStore&);           // the row of the next file, across repositories; ends are ends
+std::optional<QString> neighbour(int offset, const AppStore&);           // the next file's row, in any repository; ends are ends
 void reveal(const QString& row, AppStore&);        // opens what hides it, and selects it
 
 void toggleFolder(const ChangeRow&, AppStore&);

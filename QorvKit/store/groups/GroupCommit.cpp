@@ -90,7 +90,8 @@ void undo(AppStore& store, const QList<Made>& made, const QString& folder) {
             each.project->following.refresh();     // somebody may have committed elsewhere
             co_await each.project->following.upToDate();
             const auto& last = each.project->lastCommit.peek();
-            const bool isOnTop = last && last->hash == each.commit.hash && each.project->status.peek().headOID == each.commit.hash;
+            const bool isOnTop = last && last->hash == each.commit.hash &&
+                                 each.project->status.peek().headOID == each.commit.hash;
             if (!isOnTop) continue;
             try {
                 co_await Committing::takeBack(each.project, each.commit);
@@ -99,9 +100,13 @@ void undo(AppStore& store, const QList<Made>& made, const QString& folder) {
                 if (!failure) failure = Problem{each.project, error};
             }
         }
-        if (count > 0 && trim(store.groupMessages.peek().value(folder)).isEmpty()) setMessage(folder, made.first().commit.message, store);
+        if (count > 0 && trim(store.groupMessages.peek().value(folder)).isEmpty())
+            setMessage(folder, made.first().commit.message, store);
         if (failure && !undos(store).contains(folder)) undos(store)[folder] = again;
-        if (failure) store.showError(fill(say("Could not undo the commit in %1", "无法撤销 %1 的提交"), failure->project->keySuffix(folder)), failure->error);
+        if (failure) {
+            const QString name = failure->project->keySuffix(folder);
+            store.showError(fill(say("Could not undo the commit in %1", "无法撤销 %1 的提交"), name), failure->error);
+        }
         if (count == 0 && !failure) store.showToast(say("There are newer commits, so nothing was undone", "之后又有了新提交，所以没有撤销"));
         if (count == 0) co_return;
         store.showToast(counted(count, say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"),
@@ -113,8 +118,9 @@ void reportMade(AppStore& store, const QList<Made>& made, int fileCount, const Q
     const QString files = Committing::filesText(fileCount);
     const Made& first = made.first();
     const QString text = made.size() == 1
-        ? fill(say("Committed %1 to %2 · %3", "已提交 %1 到 %2 · %3"), files, first.project->keySuffix(folder), first.commit.hash.left(7))
-        : fill(say("Committed %1 to %2 repositories", "已提交 %1 到 %2 个仓库"), files, int(made.size()));
+                             ? fill(say("Committed %1 to %2 · %3", "已提交 %1 到 %2 · %3"), files,
+                                    first.project->keySuffix(folder), first.commit.hash.left(7))
+                             : fill(say("Committed %1 to %2 repositories", "已提交 %1 到 %2 个仓库"), files, int(made.size()));
     const QString title = made.size() == 1 ? say("Undo Commit", "撤销提交") : say("Undo Commits", "撤销提交");
     const Action back = [&store, made, folder] { undo(store, made, folder); };
     undos(store)[folder] = back;
@@ -156,7 +162,8 @@ void commit(AppStore& store) {
     }
     Members members;
     for (Project* project : Groups::projectsInGroup(store, *folder))
-        if (project->isTicking() || (!project->includedChanges().isEmpty() && !nothingToCommit(*project))) members.append(project->shared_from_this());
+        if (project->isTicking() || (!project->includedChanges().isEmpty() && !nothingToCommit(*project)))
+            members.append(project->shared_from_this());
     if (members.isEmpty()) {
         return store.showToast(store.settings.changes.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
                                                                     : say("Tick the files to commit", "先勾选要提交的文件"));

@@ -39,16 +39,21 @@ Part partOf(const GroupAsked::Member& member, const GroupAsked& asked, const Par
     const auto& [listed, own, problem] = member;
     const auto* last = before ? &before->of : nullptr;
     const bool hasSameFiles = last && listed.changes.isSharedWith(last->listed.changes);
-    const bool hasSameOpen = hasSameFiles && listed.title == last->listed.title && listed.branch == last->listed.branch && problem == last->problem;
+    const bool hasSameOpen = hasSameFiles && listed.title == last->listed.title && listed.branch == last->listed.branch &&
+                             problem == last->problem;
     const bool hasSameRows = hasSameOpen && listed.collapsed == last->listed.collapsed;
     const bool hasSameTicks = hasSameFiles && own.ticksSame(last->of);
     Part part{.of = member};
     part.files = hasSameFiles ? before->files : ChangeTree::filtered(listed.changes, asked.filter);
     part.open = hasSameOpen ? before->open : openRows(listed, asked, problem);
-    part.rows = hasSameRows ? before->rows : ChangeTree::folded(part.open, [&, prefix = GroupChangeTree::prefix(listed.id)](const QString& id) {
+    if (hasSameRows) part.rows = before->rows;
+    else part.rows = ChangeTree::folded(part.open, [&, prefix = GroupChangeTree::prefix(listed.id)](const QString& id) {
         return id.startsWith(prefix) && listed.collapsed.contains(id.sliced(prefix.size()));
     });
-    part.folders = hasSameTicks ? before->folders : ChangeTree::inclusions(part.files, [rules = own.rules()](const FileChange& change) { return rules.of(change); });
+    if (hasSameTicks) part.folders = before->folders;
+    else part.folders = ChangeTree::inclusions(part.files, [rules = own.rules()](const FileChange& change) {
+        return rules.of(change);
+    });
     return part;
 }
 
@@ -60,12 +65,14 @@ QList<ChangeRow> together(const QList<Part>& parts, QList<ChangeRow> Part::* row
 }
 
 bool haveSame(QList<ChangeRow> Part::* rows, const QList<Part>& parts, const QList<Part>& others) {
-    return std::ranges::equal(parts, others, [&](const Part& part, const Part& other) { return (part.*rows).isSharedWith(other.*rows); });
+    return std::ranges::equal(parts, others,
+                              [&](const Part& part, const Part& other) { return (part.*rows).isSharedWith(other.*rows); });
 }
 
 QList<ChangeRow> rowsOf(const GroupShown& made) {
     const bool areOpen = std::ranges::all_of(made.parts, [](const Part& part) { return part.rows.isSharedWith(part.open); });
-    return ChangeTree::folded(areOpen ? made.open : together(made.parts, &Part::rows), [&](const QString& id) { return made.of.folded.contains(id); });
+    return ChangeTree::folded(areOpen ? made.open : together(made.parts, &Part::rows),
+                              [&](const QString& id) { return made.of.folded.contains(id); });
 }
 
 GroupShown madeOf(const GroupAsked& asked, const GroupShown& before) {
@@ -92,8 +99,8 @@ qsizetype GroupAsked::size() const {
 bool GroupAsked::onlyFolds(const GroupShown& shown) const {
     const auto isSame = [](const Member& member, const Member& last) {
         const GroupChangeTree::Member &listed = member.listed, &before = last.listed;
-        return listed.id == before.id && listed.changes.isSharedWith(before.changes) && listed.title == before.title && listed.branch == before.branch &&
-               member.problem == last.problem && member.of.ticksSame(last.of);
+        return listed.id == before.id && listed.changes.isSharedWith(before.changes) && listed.title == before.title &&
+               listed.branch == before.branch && member.problem == last.problem && member.of.ticksSame(last.of);
     };
     return filter == shown.of.filter && isFlat == shown.of.isFlat && std::ranges::equal(members, shown.of.members, isSame);
 }
@@ -106,7 +113,8 @@ int GroupShown::count() const {
 
 Inclusion GroupShown::inclusion(const ChangeRow& row) const {
     const auto id = GroupChangeTree::parse(row.id);
-    const auto part = id ? std::ranges::find(parts, id->repository, [](const Part& part) { return part.of.listed.id; }) : parts.end();
+    const auto part = id ? std::ranges::find(parts, id->repository, [](const Part& part) { return part.of.listed.id; })
+                         : parts.end();
     if (part == parts.end()) return Inclusion::off;
     if (const FileChange* change = row.file()) return part->of.of.rules().of(*change);
     if (id->inner) return part->folders.value(*id->inner);

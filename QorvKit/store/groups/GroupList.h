@@ -1,5 +1,5 @@
-// The changes of all repositories of a group in one list, as their own lists show them. What it makes of each repository is kept until
-// that one changes: of a hundred, a refresh costs one.
+// The changes of all repositories of a group in one list, as their own lists show them. What it makes of each repository is kept
+// until that one changes: of a hundred, a refresh costs one.
 
 #pragma once
 

@@ -30,7 +30,9 @@ struct Found {
 
 enum Status { noFolder = 3, noEntry = 4, noCommand = 127, refused = 128 };
 
-QString nothingAt(const SSHLocation& place) { return fill(say("No Git repository at %1.", "%1 没有 Git 仓库。"), place.displayText()); }
+QString nothingAt(const SSHLocation& place) {
+    return fill(say("No Git repository at %1.", "%1 没有 Git 仓库。"), place.displayText());
+}
 
 // Blocks; throws `SSHError`.
 Found look(const SSHLocation& place, int depth) {
@@ -41,7 +43,9 @@ Found look(const SSHLocation& place, int depth) {
     const SSHReply reply = SSHSession::run(script, place.target);
     const QString top = dropLineEnd(pathFromBytes(reply.output));
     const bool isNamed = top.startsWith('/') || hasDriveLetterPrefix(top);
-    const auto failed = [](const QString& problem, const QString& output = {}) { return Found{.repositories = {}, .problem = problem, .output = output}; };
+    const auto failed = [](const QString& problem, const QString& output = {}) {
+        return Found{.repositories = {}, .problem = problem, .output = output};
+    };
     switch (reply.status) {
         case 0:
             if (isNamed) return {{place.target.location(top)}};
@@ -49,13 +53,16 @@ Found look(const SSHLocation& place, int depth) {
         case noFolder: return failed(fill(say("There is no folder %1.", "没有文件夹 %1。"), place.displayText()));
         case noEntry: return failed(fill(say("No permission to open the folder %1.", "没有权限打开文件夹 %1。"), place.displayText()));
         case noCommand:
-            return failed(fill(say("git is not installed on %1, or not on the PATH.", "%1 上没有安装 git，或者它不在 PATH 里。"), place.target.address()), reply.errorText());
+            return failed(fill(say("git is not installed on %1, or not on the PATH.", "%1 上没有安装 git，或者它不在 PATH 里。"),
+                               place.target.address()),
+                          reply.errorText());
         case refused: {
             if (!isNamed) break;
             const Location start = place.target.location(top);
             // One that Git refuses to open is what was meant, not what lies in it.
             if (const auto problem = Git::unsafeDirectoryHint(reply.errorText(), start))
-                return failed(fill(say("Git can't open %1: %2", "Git 无法打开 %1：%2"), place.displayText(), problem->message), problem->command.value_or(QString()));
+                return failed(fill(say("Git can't open %1: %2", "Git 无法打开 %1：%2"), place.displayText(), problem->message),
+                              problem->command.value_or(QString()));
             return {SSHSession::findRepositories(start, depth), start, nothingAt(place)};
         }
         default: break;
@@ -80,7 +87,8 @@ QString loginCommand(const SSHTarget& target) {
     return words.join(' ');
 }
 
-void reportProblem(AppStore& store, const QString& message, const QString& output, const std::optional<SSHTarget>& unreached = {}) {
+void reportProblem(AppStore& store, const QString& message, const QString& output,
+                   const std::optional<SSHTarget>& unreached = {}) {
     DialogRequest request{
         .style = DialogRequest::Style::caution,
         .symbol = "network.slash",
@@ -118,7 +126,8 @@ void addFound(AppStore& store, const SSHLocation& place, const Found& found) {
     SavedProjects::saveProjects(store);
     if (added == 0) return store.showToast(say("Already in the list", "已经在列表里了"));
     store.showToast(found.folder ? fill(added == 1 ? say("Added %1 repository in %2", "已添加 %2 里的 %1 个仓库")
-                                                   : say("Added %1 repositories in %2", "已添加 %2 里的 %1 个仓库"), added, place.displayText())
+                                                   : say("Added %1 repositories in %2", "已添加 %2 里的 %1 个仓库"),
+                                        added, place.displayText())
                                  : fill(say("Added %1", "已添加 %1"), displayLocation(found.repositories.first())));
 }
 
@@ -126,16 +135,26 @@ void addFound(AppStore& store, const SSHLocation& place, const Found& found) {
 
 void ask(AppStore& store) {
     const auto problem = [](const QString& text) {
-        return SSHLocation::parse(text) ? std::nullopt : std::optional(say("Type a computer and a folder: me@server:/srv/app", "请写电脑和文件夹：me@server:/srv/app"));
+        return SSHLocation::parse(text) ? std::nullopt
+                                        : std::optional(say("Type a computer and a folder: me@server:/srv/app",
+                                                            "请写电脑和文件夹：me@server:/srv/app"));
     };
     store.presentDialog({
         .symbol = "network",
         .title = say("Add a Repository over SSH", "通过 SSH 添加仓库"),
-        .message = say("The computer and the folder, as for scp: me@server:/srv/app (on Windows, me@pc:D:/code/app). A port goes in an address: ssh://me@server:2222/srv/app. A folder holding several repositories adds them all. Qorvel logs in with your SSH keys and agent and ~/.ssh/config.",
-                       "电脑和文件夹，写法和 scp 一样：me@server:/srv/app（Windows 电脑写成 me@pc:D:/code/app）。带端口时写成 ssh://me@server:2222/srv/app。填一个装着几个仓库的文件夹，会把它们都加进来。Qorvel 用你的 SSH 密钥、agent 和 ~/.ssh/config 登录。"),
+        .message = say("The computer and the folder, as for scp: me@server:/srv/app (on Windows, me@pc:D:/code/app). "
+                       "A port goes in an address: ssh://me@server:2222/srv/app. "
+                       "A folder holding several repositories adds them all. "
+                       "Qorvel logs in with your SSH keys and agent and ~/.ssh/config.",
+                       "电脑和文件夹，写法和 scp 一样：me@server:/srv/app（Windows 电脑写成 me@pc:D:/code/app）。"
+                       "带端口时写成 ssh://me@server:2222/srv/app。"
+                       "填一个装着几个仓库的文件夹，会把它们都加进来。"
+                       "Qorvel 用你的 SSH 密钥、agent 和 ~/.ssh/config 登录。"),
         .confirmTitle = say("Add", "添加"),
         .cancelTitle = say("Cancel", "取消"),
-        .input = DialogRequest::Input{.placeholder = "me@server:/srv/app", .text = preferences().text(lastPlace).value_or(QString()), .problem = problem},
+        .input = DialogRequest::Input{.placeholder = "me@server:/srv/app",
+                                      .text = preferences().text(lastPlace).value_or(QString()),
+                                      .problem = problem},
         .onConfirm = [&store](const DialogRequest::Answer& answer) {
             preferences().set(lastPlace, answer.text);
             if (const auto place = SSHLocation::parse(answer.text)) add(store, *place);
@@ -144,7 +163,9 @@ void ask(AppStore& store) {
 }
 
 void add(AppStore& store, const SSHLocation& place) {
-    const auto tell = [&store, address = place.target.address()] { store.showToast(fill(say("Connecting to %1…", "正在连接 %1…"), address)); };
+    const auto tell = [&store, address = place.target.address()] {
+        store.showToast(fill(say("Connecting to %1…", "正在连接 %1…"), address));
+    };
     tell();
     SSHConnection::connection(place.target).clearFailure();      // of an attempt that was made a moment ago
     spawn(store.weak_from_this(), [=, &store, depth = store.settings.projects.scanDepth.peek()]() -> Task<> {
@@ -156,7 +177,8 @@ void add(AppStore& store, const SSHLocation& place) {
         const bool hasFound = !found->repositories.isEmpty();
         const auto before = store.projects.peek().size();
         if (hasFound) addFound(store, place, *found);
-        if (found->repositories.size() == Git::mostRepositories) co_return AddingProjects::tellOfLimit(store, int(store.projects.peek().size() - before));
+        if (found->repositories.size() == Git::mostRepositories)
+            co_return AddingProjects::tellOfLimit(store, int(store.projects.peek().size() - before));
         if (found->folder && co_await background([found = *found, depth] { return hasDeeper(found, depth); }))
             co_return AddingProjects::tellOfDeeper(store, hasFound);
         if (!hasFound) reportProblem(store, found->problem, found->output);

@@ -36,16 +36,18 @@ void markResolved(AppStore& store, const QStringList& paths, Project& project) {
     });
 }
 
-void takeSide(AppStore& store, ConflictSide side, const QStringList& paths, Project& project, const std::optional<QString>& reason) {
+void takeSide(AppStore& store, ConflictSide side, const QStringList& paths, Project& project,
+              const std::optional<QString>& reason) {
     const bool isOurs = side == ConflictSide::ours;
     const QString title = isOurs ? say("Keep HEAD’s version of %1?", "保留 HEAD 版本的 %1？")
                                  : say("Take the incoming version of %1?", "采用传入版本的 %1？");
     const QString whose = isOurs ? say("The incoming", "传入方") : say("HEAD’s", "HEAD ");
-    const QString dropped = fill(paths.size() == 1 ? say("%1 changes to this file are dropped, and so are edits made to it during the merge.",
-                                                         "%1对这个文件的改动会被丢弃，合并过程中对它的编辑也会丢弃。")
-                                                   : say("%1 changes to these files are dropped, and so are edits made to them during the merge.",
-                                                         "%1对这些文件的改动会被丢弃，合并过程中对它们的编辑也会丢弃。"),
-                                 whose);
+    const QString dropped =
+        fill(paths.size() == 1 ? say("%1 changes to this file are dropped, and so are edits made to it during the merge.",
+                                     "%1对这个文件的改动会被丢弃，合并过程中对它的编辑也会丢弃。")
+                               : say("%1 changes to these files are dropped, and so are edits made to them during the merge.",
+                                     "%1对这些文件的改动会被丢弃，合并过程中对它们的编辑也会丢弃。"),
+             whose);
     store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "arrow.triangle.merge",

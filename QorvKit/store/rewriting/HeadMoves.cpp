@@ -54,8 +54,10 @@ QString failureTitle(RepoOperation operation) {
 
 QString afterConflicts(RepoOperation operation) {
     return operation == RepoOperation::merge
-        ? say("Then commit to finish the merge, or Abort above the list to go back.", "然后提交即可完成合并；或点列表上方的“中止”回到开始之前。")
-        : say("Then Continue above the list; Skip leaves that commit out, Abort goes back to the start.", "然后点列表上方的“继续”；“跳过”会略过这个提交，“中止”回到开始之前。");
+               ? say("Then commit to finish the merge, or Abort above the list to go back.",
+                     "然后提交即可完成合并；或点列表上方的“中止”回到开始之前。")
+               : say("Then Continue above the list; Skip leaves that commit out, Abort goes back to the start.",
+                     "然后点列表上方的“继续”；“跳过”会略过这个提交，“中止”回到开始之前。");
 }
 
 QString aboutStaged(const Halt& halt) {
@@ -67,13 +69,15 @@ QString aboutStaged(const Halt& halt) {
 void reportHalt(AppStore& store, const Failed& failed, const Halt& halt) {
     if (!halt.unmerged.isEmpty()) {
         GraphPopup::close(store);                  // the files are below it
-        return Operations::showConflictHelp(store, failed.stoppedTitle.isEmpty() ? stoppedTitle(failed.operation) : failed.stoppedTitle,
-                                            afterConflicts(failed.operation) + aboutStaged(halt));
+        const QString title = failed.stoppedTitle.isEmpty() ? stoppedTitle(failed.operation) : failed.stoppedTitle;
+        return Operations::showConflictHelp(store, title, afterConflicts(failed.operation) + aboutStaged(halt));
     }
     if (!halt.isEmptyCommit || failed.operation == RepoOperation::merge) {
         const QString next = failed.operation == RepoOperation::merge
-            ? say("Commit Merge below the list tries again, Abort above it goes back to the start.", "点列表下方的“提交合并”再试一次，或上方的“中止”回到开始之前。")
-            : say("Continue above the list to try again, or Abort to go back to the start.", "点列表上方的“继续”再试一次，或“中止”回到开始之前。");
+                                 ? say("Commit Merge below the list tries again, Abort above it goes back to the start.",
+                                       "点列表下方的“提交合并”再试一次，或上方的“中止”回到开始之前。")
+                                 : say("Continue above the list to try again, or Abort to go back to the start.",
+                                       "点列表上方的“继续”再试一次，或“中止”回到开始之前。");
         return store.showError(failed.title, failed.problem, next + aboutStaged(halt));
     }
     store.presentDialog({
@@ -81,7 +85,8 @@ void reportHalt(AppStore& store, const Failed& failed, const Halt& halt) {
         .symbol = "exclamationmark.triangle",
         .title = say("A commit brings in nothing new", "有个提交没有带来新的改动"),
         .message = say("Its changes are already in the branch. Skip it above the list to go on, or Abort to go back to the start.",
-                       "它的改动分支里已经有了。点列表上方的“跳过”继续，或“中止”回到开始之前。") + aboutStaged(halt),
+                       "它的改动分支里已经有了。点列表上方的“跳过”继续，或“中止”回到开始之前。") +
+                   aboutStaged(halt),
         .output = failed.problem.text,
         .confirmTitle = say("OK", "确定"),
     });
@@ -93,14 +98,16 @@ void reportBlocked(AppStore& store, const Failed& failed) {
     const QString title = say("Your local changes are in the way", "本地改动挡住了操作");
     if (!failed.withStash) {
         return store.showError(title, failed.problem,
-                               say("Commit them, or put them aside with Git ▸ Stash Changes…, then try again.", "请先提交它们，或用 Git ▸ 贮藏改动… 贮藏起来，再重试。"));
+                               say("Commit them, or put them aside with Git ▸ Stash Changes…, then try again.",
+                                   "请先提交它们，或用 Git ▸ 贮藏改动… 贮藏起来，再重试。"));
     }
     store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "tray.and.arrow.down",
         .title = title,
         .message = fill(say("Put them aside, %1, then put them back? Where they clash, the files show up as conflicts to resolve.",
-                            "先把它们放到一边，执行%1，再放回来？有冲突的文件会显示为冲突，待你解决。"), operationName(failed.operation)),
+                            "先把它们放到一边，执行%1，再放回来？有冲突的文件会显示为冲突，待你解决。"),
+                        operationName(failed.operation)),
         .output = failed.problem.text,
         .confirmTitle = say("Stash and Go On", "贮藏后继续"),
         .cancelTitle = say("Cancel", "取消"),
@@ -121,20 +128,27 @@ void showMoved(AppStore& store, Project& project, const QString& message, const 
 
 Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) {
     if (failed.title.isEmpty()) failed.title = failureTitle(failed.operation);
-    if (failed.problem.code == SSHError::mayBeDone) co_return store.showError(failed.title, failed.problem);          // Git is in the middle of it
+    // Git is in the middle of it.
+    if (failed.problem.code == SSHError::mayBeDone) co_return store.showError(failed.title, failed.problem);
     const auto directory = project->gitDirectory.value_or(project->url.child(".git"));
     const auto halt = co_await Activity::attempt([directory, repo = project->url] { return haltOf(directory, repo); });
     if (halt && *halt) co_return reportHalt(store, failed, **halt);
     // What Git does not know cannot be put aside; its message names the files.
-    if (Git::isBlockedByLocalChanges(failed.problem.text) && !Git::areUnknownFilesInTheWay(failed.problem.text)) co_return reportBlocked(store, failed);
+    if (Git::isBlockedByLocalChanges(failed.problem.text) && !Git::areUnknownFilesInTheWay(failed.problem.text))
+        co_return reportBlocked(store, failed);
     if (failed.again && FilesInTheWay::offerToDelete(store, *project, failed.title, failed.problem, failed.again)) co_return;
     store.showError(failed.title, failed.problem);
 }
 
-Carried lookForClashes(const HeadMove& move, const Location& repo) { return {move, Git::unmergedFiles(repo), Git::stagedLeft(repo)}; }
+Carried lookForClashes(const HeadMove& move, const Location& repo) {
+    return {move, Git::unmergedFiles(repo), Git::stagedLeft(repo)};
+}
 
 QString withStaged(const QString& message, const std::optional<QString>& stash) {
-    return stash ? message + fill(say(" · What you had staged clashes with it, and is in the stash “%1”", " · 你之前暂存的内容与它冲突，保存在贮藏“%1”里"), *stash) : message;
+    return stash ? message + fill(say(" · What you had staged clashes with it, and is in the stash “%1”",
+                                      " · 你之前暂存的内容与它冲突，保存在贮藏“%1”里"),
+                                  *stash)
+                 : message;
 }
 
 void showCarried(AppStore& store, Project& project, const QString& message, const Carried& carried) {

@@ -23,7 +23,7 @@ struct Failed {
     RepoOperation operation;
     Error problem;
     Action again = {};                             // the action once more; none: Continue does it
-    Action withStash = {};                         // does it again with the local changes put aside; none: they were, or it is not possible
+    Action withStash = {};                         // the same with local changes put aside; none: they were, or can't be
     QString stoppedTitle = {}, title = {};         // none: those of the operation
 };
 // Stopped at conflicts or at an empty commit, kept back by local changes, or simply failed.

@@ -20,21 +20,27 @@ struct Merged {
 void runMerge(AppStore& store, Project& project, const Target& target, bool autostash) {
     if (!Activity::canChange(store, project)) return;
     const auto branch = project.status.peek().branch;
-    if (!branch) return store.showToast(say("No branch is checked out (detached HEAD) · nothing to merge into", "当前不在任何分支上（游离 HEAD）· 无法合并"));
+    if (!branch)
+        return store.showToast(
+            say("No branch is checked out (detached HEAD) · nothing to merge into", "当前不在任何分支上（游离 HEAD）· 无法合并"));
     const QString title = fill(say("Merging %1…", "正在合并 %1…"), target.label);
-    Activity::run(store, project, title, Activity::Stop::refused, [=, &store, branch = *branch](std::shared_ptr<Project> kept) -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::refused,
+                  [=, &store, branch = *branch](std::shared_ptr<Project> kept) -> Task<> {
         const auto merged = co_await Activity::change(*kept, [=, repo = kept->url]() -> Merged {
             const Git::Merged done = Git::merge(target.revision, autostash, repo);
             return {done.outcome, HeadMoves::lookForClashes(done.move, repo)};
         });
         if (!merged) {
-            HeadMoves::Failed failed{RepoOperation::merge, *merged.problem, [=, &store] { runMerge(store, *kept, target, autostash); }};
+            HeadMoves::Failed failed{RepoOperation::merge, *merged.problem,
+                                     [=, &store] { runMerge(store, *kept, target, autostash); }};
             if (!autostash) failed.withStash = [=, &store] { runMerge(store, *kept, target, true); };
             co_return co_await HeadMoves::report(store, kept, failed);
         }
-        const QString message = merged->outcome == Git::MergeOutcome::upToDate ? say("%2 already has everything in %1", "%2 已包含 %1 的全部提交")
-            : merged->outcome == Git::MergeOutcome::fastForward                ? say("Merged %1 into %2 · fast-forward", "已将 %1 合并到 %2 · 快进")
-                                                                               : say("Merged %1 into %2", "已将 %1 合并到 %2");
+        const QString message = merged->outcome == Git::MergeOutcome::upToDate
+                                    ? say("%2 already has everything in %1", "%2 已包含 %1 的全部提交")
+                                : merged->outcome == Git::MergeOutcome::fastForward
+                                    ? say("Merged %1 into %2 · fast-forward", "已将 %1 合并到 %2 · 快进")
+                                    : say("Merged %1 into %2", "已将 %1 合并到 %2");
         HeadMoves::showCarried(store, *kept, fill(message, target.label, branch), merged->carried);
     });
 }
@@ -47,7 +53,8 @@ struct Replayed {
 
 Replayed replayedOnto(const QString& onto, const Location& repo) {
     const QString range = onto + "..HEAD";
-    return {Git::countCommits({range}, repo) - Git::countCommits({range, "--not", "--remotes"}, repo), Git::mergeWork(onto, repo)};
+    return {Git::countCommits({range}, repo) - Git::countCommits({range, "--not", "--remotes"}, repo),
+            Git::mergeWork(onto, repo)};
 }
 
 void runRebase(AppStore& store, Project& project, const Target& onto, const QString& branch, bool autostash) {
@@ -55,24 +62,29 @@ void runRebase(AppStore& store, Project& project, const Target& onto, const QStr
     const QString title = fill(say("Rebasing onto %1…", "正在变基到 %1…"), onto.label);
     Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto rebased = co_await Activity::change(*kept, [=, repo = kept->url] {
-            if (Git::currentBranch(repo) != branch) throw Error{fill(say("%1 is no longer checked out.", "%1 已经不再是检出的分支。"), branch)};
+            if (Git::currentBranch(repo) != branch)
+                throw Error{fill(say("%1 is no longer checked out.", "%1 已经不再是检出的分支。"), branch)};
             return HeadMoves::lookForClashes(Git::rebase(onto.revision, autostash, repo), repo);
         });
         if (!rebased) {
-            HeadMoves::Failed failed{RepoOperation::rebase, *rebased.problem, [=, &store] { runRebase(store, *kept, onto, branch, autostash); }};
+            HeadMoves::Failed failed{RepoOperation::rebase, *rebased.problem,
+                                     [=, &store] { runRebase(store, *kept, onto, branch, autostash); }};
             if (!autostash) failed.withStash = [=, &store] { runRebase(store, *kept, onto, branch, true); };
             co_return co_await HeadMoves::report(store, kept, failed);
         }
         const bool hasMoved = rebased->move.before != rebased->move.after;
-        const QString message = hasMoved ? say("Rebased %2 onto %1", "已将 %2 变基到 %1") : say("%2 is already on top of %1", "%2 已经在 %1 之上");
+        const QString message = hasMoved ? say("Rebased %2 onto %1", "已将 %2 变基到 %1")
+                                         : say("%2 is already on top of %1", "%2 已经在 %1 之上");
         HeadMoves::showCarried(store, *kept, fill(message, onto.label, branch), *rebased);
     });
 }
 
 QString alreadyPushed(int count, const QString& branch) {
-    const QString one = say("A commit of %1 that would be replayed is already on the remote. Afterwards it is a new commit, and %1 can only be pushed by force.",
+    const QString one = say("A commit of %1 that would be replayed is already on the remote. "
+                            "Afterwards it is a new commit, and %1 can only be pushed by force.",
                             "%1 上要重放的提交中，有 1 个已经推送到远程。变基后它会变成新的提交，%1 只能强制推送。");
-    const QString many = say("%2 commits of %1 that would be replayed are already on the remote. Afterwards they are new commits, and %1 can only be pushed by force.",
+    const QString many = say("%2 commits of %1 that would be replayed are already on the remote. "
+                             "Afterwards they are new commits, and %1 can only be pushed by force.",
                              "%1 上要重放的提交中，有 %2 个已经推送到远程。变基后它们会变成新的提交，%1 只能强制推送。");
     return fill(count == 1 ? one : many, branch, count);
 }
@@ -103,7 +115,9 @@ void merge(AppStore& store, Project& project, const Target& target) { runMerge(s
 void rebase(AppStore& store, Project& project, const Target& onto) {
     if (!Activity::canChange(store, project)) return;
     const auto branch = project.status.peek().branch;
-    if (!branch) return store.showToast(say("No branch is checked out (detached HEAD) · nothing to rebase", "当前不在任何分支上（游离 HEAD）· 无法变基"));
+    if (!branch)
+        return store.showToast(
+            say("No branch is checked out (detached HEAD) · nothing to rebase", "当前不在任何分支上（游离 HEAD）· 无法变基"));
     spawn(store.weak_from_this(), [=, &store, branch = *branch, kept = project.shared_from_this()]() -> Task<> {
         const auto replayed = co_await Activity::attempt([=, repo = kept->url] { return replayedOnto(onto.revision, repo); });
         if (!replayed) co_return store.showError(say("Rebase failed", "变基失败"), *replayed.problem);
@@ -114,9 +128,11 @@ void rebase(AppStore& store, Project& project, const Target& onto) {
 
 QString leftOutByRebase(const Git::MergeWork& lost) {
     if (lost.isEmpty()) return {};
-    return lost.isUnknown ? say("A rebase leaves merge commits out, and with those how conflicts were solved there.", "变基会去掉合并提交，在那里解决冲突的结果也会丢失。")
-                          : say("A rebase leaves merge commits out, and with those what was written there by hand, in the files below.",
-                                "变基会去掉合并提交，在那里手工写下的内容也会丢失，涉及下面这些文件。");
+    return lost.isUnknown
+               ? say("A rebase leaves merge commits out, and with those how conflicts were solved there.",
+                     "变基会去掉合并提交，在那里解决冲突的结果也会丢失。")
+               : say("A rebase leaves merge commits out, and with those what was written there by hand, in the files below.",
+                     "变基会去掉合并提交，在那里手工写下的内容也会丢失，涉及下面这些文件。");
 }
 
 }  // namespace qorv::Merging

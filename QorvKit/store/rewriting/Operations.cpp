@@ -16,7 +16,8 @@
 namespace qorv::Operations {
 
 void showConflictHelp(AppStore& store, const QString& title, const QString& next) {
-    const QString help = say("The files in conflict are marked in the Changes list. Open one to pick a side for each conflict, then mark it resolved.",
+    const QString help = say("The files in conflict are marked in the Changes list. "
+                             "Open one to pick a side for each conflict, then mark it resolved.",
                              "冲突的文件已在变更列表中标出。打开文件为每处冲突选择保留哪一边，然后标记为已解决。");
     store.presentDialog({
         .style = DialogRequest::Style::caution,
@@ -52,7 +53,9 @@ static auto step(Project& project, RepoOperation operation, std::function<std::o
 
 // `message` says that it went back; corrections of settled conflicts went with it.
 static QString withKept(const QString& message, const Step& step) {
-    return step.kept ? message + fill(say(" · Your latest edits are in the stash “%1”", " · 你最近的修改保存在贮藏 “%1”里"), *step.kept) : message;
+    return step.kept
+               ? message + fill(say(" · Your latest edits are in the stash “%1”", " · 你最近的修改保存在贮藏 “%1”里"), *step.kept)
+               : message;
 }
 
 static QString nothingInProgress() { return say("No merge or rebase is in progress", "当前没有进行中的合并或变基"); }
@@ -68,13 +71,19 @@ void proceed(AppStore& store, Project& project) {
     }
     if (store.viewer->typed->save() == TextState::refused || Committing::lacksTypedText(store, project)) return;
     const QString title = fill(say("Continuing the %1…", "正在继续%1…"), operationName(*operation));
-    Activity::run(store, project, title, Activity::Stop::refused, [&store, operation = *operation](std::shared_ptr<Project> kept) -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::refused,
+                  [&store, operation = *operation](std::shared_ptr<Project> kept) -> Task<> {
         if (kept->isTicking()) co_await kept->following.upToDate();
         const auto files = Committing::included(*kept);
         const auto ticked = kept->isStaging() ? std::nullopt : std::optional(WorkingTree::Ticked{files.whole, files.inPart});
-        const auto ended = co_await step(*kept, operation, [=](const Location& repo) { return WorkingTree::continueWith(ticked, operation, repo); });
+        const auto ended = co_await step(*kept, operation, [=](const Location& repo) {
+            return WorkingTree::continueWith(ticked, operation, repo);
+        });
         if (ended && ticked) kept->forgetChoices(files.all);
-        if (ended && ended->kept) co_return store.showError(say("Done, but some of your own changes are not back", "已完成，但你自己的部分改动没有恢复"), Error{*ended->kept});
+        if (ended && ended->kept)
+            co_return store.showError(say("Done, but some of your own changes are not back",
+                                          "已完成，但你自己的部分改动没有恢复"),
+                                      Error{*ended->kept});
         if (ended) co_return HeadMoves::showCarried(store, *kept, say("Done", "已完成"), ended->moved);
         HeadMoves::Failed failed{operation, *ended.problem};
         failed.stoppedTitle = say("Stopped at more conflicts", "又在冲突处停下了");
@@ -87,8 +96,10 @@ void proceed(AppStore& store, Project& project) {
 
 static void skipNow(AppStore& store, Project& project, RepoOperation operation) {
     if (store.viewer->typed->save() == TextState::refused) return;
-    Activity::run(store, project, say("Skipping…", "正在跳过…"), Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
-        const auto skipped = co_await step(*kept, operation, [operation](const Location& repo) { return Git::skip(operation, repo); });
+    const QString title = say("Skipping…", "正在跳过…");
+    Activity::run(store, project, title, Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
+        const auto skipped =
+            co_await step(*kept, operation, [operation](const Location& repo) { return Git::skip(operation, repo); });
         if (skipped) {
             const QString message = fill(say("Skipped · the %1 is done", "已跳过 · %1已完成"), operationName(operation));
             co_return HeadMoves::showCarried(store, *kept, withKept(message, *skipped), skipped->moved);
@@ -105,8 +116,10 @@ void skip(AppStore& store, Project& project) {
         .style = DialogRequest::Style::destructive,
         .symbol = "forward.end",
         .title = say("Skip this commit?", "跳过这个提交？"),
-        .message = fill(say("Its changes are left out of the %1, and so are the conflict resolutions made for it. The %1 goes on with the next commit.",
-                            "它的改动不会进入这次%1，为它解决的冲突也一并丢弃。之后从下一个提交继续。"), operationName(*operation)),
+        .message = fill(say("Its changes are left out of the %1, and so are the conflict resolutions made for it. "
+                            "The %1 goes on with the next commit.",
+                            "它的改动不会进入这次%1，为它解决的冲突也一并丢弃。之后从下一个提交继续。"),
+                        operationName(*operation)),
         .confirmTitle = say("Skip", "跳过"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = [&store, operation = *operation, kept = project.shared_from_this()] {
@@ -119,9 +132,13 @@ void skip(AppStore& store, Project& project) {
 
 static void abort(AppStore& store, Project& project, RepoOperation operation) {
     if (store.viewer->typed->save() == TextState::refused) return;        // or they would be written over what comes back
-    Activity::run(store, project, say("Aborting…", "正在中止…"), Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
-        const auto aborted = co_await step(*kept, operation, [operation](const Location& repo) { return Git::abortOperation(operation, repo); });
-        if (aborted) co_return tellEnd(store, withKept(say("Aborted · back to where you were", "已中止 · 回到了开始之前"), *aborted), aborted->moved.unmerged);
+    const QString title = say("Aborting…", "正在中止…");
+    Activity::run(store, project, title, Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
+        const auto aborted =
+            co_await step(*kept, operation, [operation](const Location& repo) { return Git::abortOperation(operation, repo); });
+        if (aborted)
+            co_return tellEnd(store, withKept(say("Aborted · back to where you were", "已中止 · 回到了开始之前"), *aborted),
+                              aborted->moved.unmerged);
         store.showError(fill(say("Could not abort the %1", "无法中止%1"), operationName(operation)), *aborted.problem);
     });
 }
@@ -133,8 +150,10 @@ void confirmAbort(AppStore& store, Project& project) {
         .style = DialogRequest::Style::destructive,
         .symbol = "xmark.octagon",
         .title = fill(say("Abort the %1?", "中止%1？"), operationName(*operation)),
-        .message = fill(say("The branch goes back to where it was before the %1 started, and what it brought in is dropped, conflict resolutions included.",
-                            "分支会回到%1开始之前的状态，它带来的改动（包括已解决的冲突）都会丢弃。"), operationName(*operation)),
+        .message = fill(say("The branch goes back to where it was before the %1 started, "
+                            "and what it brought in is dropped, conflict resolutions included.",
+                            "分支会回到%1开始之前的状态，它带来的改动（包括已解决的冲突）都会丢弃。"),
+                        operationName(*operation)),
         .confirmTitle = say("Abort", "中止"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = [&store, operation = *operation, kept = project.shared_from_this()] { abort(store, *kept, operation); },

@@ -40,12 +40,16 @@ void run(AppStore& store, Project& project, const QList<Commit>& commits, const 
     if (!Activity::canChange(store, project)) return;
     const QStringList hashes = withoutMerges(commits);
     if (hashes.isEmpty()) return store.showToast(way.onlyMerges);
-    Activity::run(store, project, way.title, Activity::Stop::refused, [=, &store, count = commits.size()](std::shared_ptr<Project> kept) -> Task<> {
+    Activity::run(store, project, way.title, Activity::Stop::refused,
+                  [=, &store, count = commits.size()](std::shared_ptr<Project> kept) -> Task<> {
         const auto done = co_await Activity::change(*kept, [=, repo = kept->url]() -> Done {
             const QStringList wanted = way.choose(hashes, repo);
             return wanted.isEmpty() ? Done() : Done{wanted, way.apply(wanted, repo)};
         });
-        if (!done) co_return co_await HeadMoves::report(store, kept, {way.operation, *done.problem, [=, &store] { run(store, *kept, commits, way); }});
+        if (!done) {
+            const Action again = [=, &store] { run(store, *kept, commits, way); };
+            co_return co_await HeadMoves::report(store, kept, {way.operation, *done.problem, again});
+        }
         if (done->commits.isEmpty()) co_return store.showToast(way.nothing);
         HeadMoves::showMoved(store, *kept, report(way, done->commits, count - done->commits.size()), done->move);
     });

@@ -75,7 +75,8 @@ class Items {
 
 void addPullRequest(Items& items, const GitRef& ref, const QMap<QString, QString>& remotes) {
     if (!PullRequests::canOpen(ref, remotes)) return;
-    items.add(say("Create Pull Request…", "创建拉取请求…"), true, [=](AppStore& store, Project& project) { PullRequests::open(store, project, ref, remotes); });
+    items.add(say("Create Pull Request…", "创建拉取请求…"), true,
+              [=](AppStore& store, Project& project) { PullRequests::open(store, project, ref, remotes); });
 }
 
 void addJoining(Items& items, const GitRef& ref, const RepoStatus& status) {
@@ -89,11 +90,14 @@ void addJoining(Items& items, const GitRef& ref, const RepoStatus& status) {
 }
 
 void addLocalBranch(Items& items, const GitRef& ref, const QMap<QString, QString>& remotes) {
-    items.add(say("Push…", "推送…"), !remotes.isEmpty(), [ref](AppStore& store, Project& project) { Pushing::pushBranch(store, project, ref); });
+    items.add(say("Push…", "推送…"), !remotes.isEmpty(),
+              [ref](AppStore& store, Project& project) { Pushing::pushBranch(store, project, ref); });
     addPullRequest(items, ref, remotes);
     items.separate();
-    items.add(say("Rename…", "重命名…"), true, [ref](AppStore& store, Project& project) { Branches::askRename(store, project, ref); });
-    items.add(say("Delete", "删除"), !ref.isHead, [ref](AppStore& store, Project& project) { Branches::remove(store, project, ref); });
+    items.add(say("Rename…", "重命名…"), true,
+              [ref](AppStore& store, Project& project) { Branches::askRename(store, project, ref); });
+    items.add(say("Delete", "删除"), !ref.isHead,
+              [ref](AppStore& store, Project& project) { Branches::remove(store, project, ref); });
     items.separate();
 }
 
@@ -108,7 +112,8 @@ void addRemoteBranch(Items& items, const GitRef& ref, const QMap<QString, QStrin
 
 void addTag(Items& items, const QString& tag, const QStringList& remotes) {
     for (const QString& remote : remotes) {
-        items.add(fill(say("Push to %1", "推送到 %1"), remote), true, [=](AppStore& store, Project& project) { Tags::push(store, project, tag, remote); });
+        items.add(fill(say("Push to %1", "推送到 %1"), remote), true,
+                  [=](AppStore& store, Project& project) { Tags::push(store, project, tag, remote); });
     }
     items.separate();
     items.add(say("Delete", "删除"), true, [=](AppStore& store, Project& project) { Tags::remove(store, project, tag); });
@@ -119,7 +124,8 @@ void addTag(Items& items, const QString& tag, const QStringList& remotes) {
     items.separate();
 }
 
-void addRewriting(Items& items, const RepoStatus& status, const Commit& clicked, const QList<Commit>& chosen, const QList<Commit>& listed) {
+void addRewriting(Items& items, const RepoStatus& status, const Commit& clicked, const QList<Commit>& chosen,
+                  const QList<Commit>& listed) {
     const auto known = onBranch(status.headOID, listed);
     const auto isMissing = [&](const Commit& commit) { return !known || !known->contains(commit.hash); };
     const auto isThere = [&](const Commit& commit) { return !known || known->contains(commit.hash); };
@@ -131,11 +137,16 @@ void addRewriting(Items& items, const RepoStatus& status, const Commit& clicked,
     const QString branch = status.branch.value_or("HEAD");
     const Merging::Target target{clicked.hash, clicked.hash.left(7)};
 
-    items.add(titleFor(say("Cherry-Pick", "拣选到当前分支 (Cherry-Pick)"), say("Cherry-Pick %1 Commits", "拣选 %1 个提交 (Cherry-Pick)"), chosen.size(), pickable.size()),
-              !pickable.isEmpty(), [pickable](AppStore& store, Project& project) { Picking::cherryPick(store, project, pickable); });
-    items.add(titleFor(say("Revert Commit", "还原提交 (Revert)"), say("Revert %1 Commits", "还原 %1 个提交 (Revert)"), chosen.size(), revertable.size()),
-              !revertable.isEmpty(), [revertable](AppStore& store, Project& project) { Picking::revert(store, project, revertable); });
-    items.add(fill(say("Merge into %1", "合并到 %1"), branch), canJoin, [target](AppStore& store, Project& project) { Merging::merge(store, project, target); });
+    items.add(titleFor(say("Cherry-Pick", "拣选到当前分支 (Cherry-Pick)"),
+                       say("Cherry-Pick %1 Commits", "拣选 %1 个提交 (Cherry-Pick)"), chosen.size(), pickable.size()),
+              !pickable.isEmpty(),
+              [pickable](AppStore& store, Project& project) { Picking::cherryPick(store, project, pickable); });
+    items.add(titleFor(say("Revert Commit", "还原提交 (Revert)"), say("Revert %1 Commits", "还原 %1 个提交 (Revert)"),
+                       chosen.size(), revertable.size()),
+              !revertable.isEmpty(),
+              [revertable](AppStore& store, Project& project) { Picking::revert(store, project, revertable); });
+    items.add(fill(say("Merge into %1", "合并到 %1"), branch), canJoin,
+              [target](AppStore& store, Project& project) { Merging::merge(store, project, target); });
     items.add(fill(say("Rebase %1 onto Here", "将 %1 变基到这里"), branch), canJoin,
               [target](AppStore& store, Project& project) { Merging::rebase(store, project, target); });
     items.add(fill(say("Reset %1 to Here…", "将 %1 重置到这里…"), branch), isOne && clicked.hash != status.headOID,
@@ -151,18 +162,22 @@ QList<Commit> chosenCommits(const Commit& clicked, const QSet<QString>& selectio
     return only(listed, [&](const Commit& commit) { return selection.contains(commit.hash); });
 }
 
-Menu commitMenu(AppStore& store, Project& project, const Commit& clicked, const QList<Commit>& chosen, const QList<Commit>& listed) {
+Menu commitMenu(AppStore& store, Project& project, const Commit& clicked, const QList<Commit>& chosen,
+                const QList<Commit>& listed) {
     const QString hash = clicked.hash, label = hash.left(7);
     Items items(store, project);
     items.add(say("New Branch Here…", "在此新建分支…"), true, [=](AppStore& store, Project& project) {
         Checkout::askNewBranch(store, project, {.from = label, .start = hash});
     });
-    items.add(say("New Tag Here…", "在此新建标签…"), true, [=](AppStore& store, Project& project) { Tags::askNew(store, project, clicked); });
-    items.add(say("Checkout Revision…", "检出此版本…"), true, [=](AppStore& store, Project& project) { Checkout::confirmDetached(store, project, hash, label); });
+    items.add(say("New Tag Here…", "在此新建标签…"), true,
+              [=](AppStore& store, Project& project) { Tags::askNew(store, project, clicked); });
+    items.add(say("Checkout Revision…", "检出此版本…"), true,
+              [=](AppStore& store, Project& project) { Checkout::confirmDetached(store, project, hash, label); });
     items.separate();
     addRewriting(items, project.status.peek(), clicked, chosen, listed);
     items.separate();
-    items.add(say("Export Archive…", "导出压缩包…"), true, [=](AppStore& store, Project& project) { Archives::askExport(store, project, hash, label); });
+    items.add(say("Export Archive…", "导出压缩包…"), true,
+              [=](AppStore& store, Project& project) { Archives::askExport(store, project, hash, label); });
     items.add(Review::menuItem(store, hash, project));
     items.separate();
     items.add(say("Copy Hash", "复制哈希"), true, [=](AppStore& store, Project&) { store.copyToPasteboard(hash); });
@@ -181,8 +196,10 @@ Menu compareSelected(AppStore& store, Project& project, const Commit& clicked, c
     const auto pair = selected.contains(clicked.hash) ? Comparisons::selectedPair(selected, log.selectedCommits()) : std::nullopt;
     if (!pair) return {};
     Items items(store, project);
-    items.add(fill(say("Compare %1 with %2", "比较 %1 与 %2"), pair->first.hash.left(7), pair->second.hash.left(7)), true,
-              [pair](AppStore& store, Project& project) { Comparisons::compareCommits(store, pair->first, pair->second, project); });
+    const QString title = fill(say("Compare %1 with %2", "比较 %1 与 %2"), pair->first.hash.left(7), pair->second.hash.left(7));
+    items.add(title, true, [pair](AppStore& store, Project& project) {
+        Comparisons::compareCommits(store, pair->first, pair->second, project);
+    });
     items.separate();
     return items.take();
 }

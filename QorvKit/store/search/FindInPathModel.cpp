@@ -25,7 +25,8 @@ namespace {
 constexpr qsizetype mostHits = 3000;
 
 Pattern patternOf(const QString& text, const GrepOptions& options) {
-    return Pattern::make(text, {.ignoreCase = !options.caseSensitive, .wholeWords = options.wholeWord, .literal = !options.regex});
+    return Pattern::make(text,
+                         {.ignoreCase = !options.caseSensitive, .wholeWords = options.wholeWord, .literal = !options.regex});
 }
 
 std::optional<TextRange> firstMatch(const Pattern& pattern, const QString& line) {
@@ -156,7 +157,8 @@ Task<> FindInPathModel::searchIn(Projects projects, QString text, GrepOptions op
         isViewerSaved = true;
     }
     QMap<QString, Projects> machines;              // a host may not answer for a long time: nobody waits for it
-    for (const auto& project : projects) machines[project->url.isRemote() ? project->url.sshTarget()->address() : QString()].append(project);
+    for (const auto& project : projects)
+        machines[project->url.isRemote() ? project->url.sshTarget()->address() : QString()].append(project);
     std::vector<Task<>> searches;
     for (const auto& some : machines) searches.push_back(searchOnMachine(some, text, options));
     co_await together(std::move(searches));
@@ -220,7 +222,8 @@ bool FindInPathModel::findAgain(int from) {
     const auto& all = hits.peek();
     const auto distance = [&](int row) {
         const Hit& hit = all[row];
-        const bool isSame = hit.projectID == lastChosen->projectID && hit.path == lastChosen->path && hit.text == lastChosen->text;
+        const bool isSame = hit.projectID == lastChosen->projectID && hit.path == lastChosen->path &&
+                            hit.text == lastChosen->text;
         return isSame ? std::abs(hit.line.index() - lastChosen->line.index()) : INT_MAX;
     };
     int nearest = selected.peek();

@@ -168,7 +168,8 @@ void QuickOpenModel::rebuild() {
     if (!text.isEmpty()) return rankFiles(project->shared_from_this(), text, commands);
 
     // The first letter is not to wait for the list of files.
-    ranking.replace(weak_from_this(), [project = project->shared_from_this()]() -> Task<> { co_await project->files.searchableFiles(); });
+    ranking.replace(weak_from_this(),
+                    [project = project->shared_from_this()]() -> Task<> { co_await project->files.searchableFiles(); });
     const QList<Item> recent = recentFiles(*kept, *project, scope.peek() == Scope::recent);
     const bool goesBack = scope.peek() == Scope::recent && recent.size() > 1 && isShown(*kept, std::get<File>(recent.first()));
     show(recent, goesBack ? 1 : 0);
@@ -200,7 +201,8 @@ void QuickOpenModel::rankFiles(const std::shared_ptr<Project>& project, const QS
         const auto& changes = project->status.peek().changes;
         QList<Item> found;
         for (const auto& file : ranked)
-            found.append(File{.projectID = project->id, .path = file.path, .positions = file.positions, .kind = kindOf(file.path, changes)});
+            found.append(File{
+                .projectID = project->id, .path = file.path, .positions = file.positions, .kind = kindOf(file.path, changes)});
         isIndexing.set(false);
         show(found + commands, 0);
     });
@@ -245,7 +247,8 @@ void QuickOpenModel::listStashes(Project* project, const QString& text) {
     }
     QList<Item> found;
     if (!text.isEmpty()) {
-        for (const auto& stash : stashes->texts.rank(text, mostFound)) found.append(Stash{stashes->all[stash.index], stash.positions});
+        for (const auto& stash : stashes->texts.rank(text, mostFound))
+            found.append(Stash{stashes->all[stash.index], stash.positions});
         return show(found, 0);
     }
     const auto kept = store.lock();

@@ -25,10 +25,13 @@ void endComparison(AppStore& store, Project& project, const StashEntry& entry) {
 
 void stash(AppStore& store, Project& project, const QString& message, bool includesNew) {
     if (!Activity::canChange(store, project)) return;
-    Activity::run(store, project, say("Stashing…", "正在贮藏…"), Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
-        const auto stashed = co_await Activity::change(*kept, [=, repo = kept->url] { return Git::stash(message, includesNew, repo); });
+    const QString title = say("Stashing…", "正在贮藏…");
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
+        const auto stashed =
+            co_await Activity::change(*kept, [=, repo = kept->url] { return Git::stash(message, includesNew, repo); });
         if (!stashed) co_return store.showError(say("Could not stash", "无法贮藏"), *stashed.problem);
-        if (!*stashed) co_return store.showToast(say("Nothing to stash · only new files changed", "没有可贮藏的改动 · 只有新文件"));
+        if (!*stashed)
+            co_return store.showToast(say("Nothing to stash · only new files changed", "没有可贮藏的改动 · 只有新文件"));
         const StashEntry entry = **stashed;
         Undo::tellUndoable(store, {.parts = {},
                                    .summary = fill(say("Stashed · %1", "已贮藏 · %1"), entry.shortMessage()),
@@ -46,8 +49,10 @@ void askAbout(AppStore& store, Project& project) {
     DialogRequest request{
         .symbol = "tray.and.arrow.down",
         .title = say("Stash local changes", "贮藏本地改动"),
-        .message = fill(say("They are put aside, and the files go back to how %1 has them. Bring them back from the stash list (Git ▸ Stashes…).",
-                            "改动会被放到一边，文件回到 %1 中的样子。之后可以从贮藏列表（Git ▸ 贮藏列表…）恢复。"), place),
+        .message = fill(say("They are put aside, and the files go back to how %1 has them. "
+                            "Bring them back from the stash list (Git ▸ Stashes…).",
+                            "改动会被放到一边，文件回到 %1 中的样子。之后可以从贮藏列表（Git ▸ 贮藏列表…）恢复。"),
+                        place),
         .items = items,
         .hiddenCount = hidden,
         .confirmTitle = say("Stash", "贮藏"),
@@ -58,14 +63,16 @@ void askAbout(AppStore& store, Project& project) {
         },
     };
     if (newFiles > 0) {
-        const QString title = counted(newFiles, say("Include 1 new file", "包括 1 个新文件（未跟踪）"), say("Include %1 new files", "包括 %1 个新文件（未跟踪）"));
+        const QString title = counted(newFiles, say("Include 1 new file", "包括 1 个新文件（未跟踪）"),
+                                      say("Include %1 new files", "包括 %1 个新文件（未跟踪）"));
         request.option = DialogRequest::Option{title, newFiles == status.changes.size()};
     }
     store.presentDialog(std::move(request));
 }
 
 void drop(AppStore& store, Project& project, const StashEntry& entry) {
-    Activity::run(store, project, say("Dropping the stash…", "正在删除贮藏…"), Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
+    const QString title = say("Dropping the stash…", "正在删除贮藏…");
+    Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto dropped = co_await Activity::attempt([=, repo = kept->url] { Git::dropStash(entry, repo); });
         if (!dropped) co_return store.showError(say("Could not drop the stash", "无法删除贮藏"), *dropped.problem);
         endComparison(store, *kept, entry);
@@ -96,7 +103,8 @@ Task<> reportClash(AppStore& store, std::shared_ptr<Project> project, StashEntry
 }  // namespace
 
 void ask(AppStore& store, Project& project) {
-    if (project.status.peek().isInitial) return store.showToast(say("Make a first commit, then changes can be stashed", "先提交一次，之后才能贮藏改动"));
+    if (project.status.peek().isInitial)
+        return store.showToast(say("Make a first commit, then changes can be stashed", "先提交一次，之后才能贮藏改动"));
     if (!Activity::canChange(store, project)) return;
     if (!project.status.peek().changes.isEmpty()) return askAbout(store, project);
     // What was changed a moment ago may be missing in the status.
@@ -113,9 +121,12 @@ bool apply(AppStore& store, Project& project, const StashEntry& entry, bool pop)
     const QString title = pop ? say("Popping the stash…", "正在弹出贮藏…") : say("Applying the stash…", "正在应用贮藏…");
     return Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto applied = co_await Activity::change(*kept, [=, repo = kept->url] { Git::applyStash(entry, pop, repo); });
-        if (!applied) co_return co_await reportClash(store, kept, entry, *applied.problem, [=, &store] { apply(store, *kept, entry, pop); });
+        if (!applied)
+            co_return co_await reportClash(store, kept, entry, *applied.problem,
+                                           [=, &store] { apply(store, *kept, entry, pop); });
         endComparison(store, *kept, entry);
-        const QString message = pop ? say("Popped · %1", "已弹出 · %1") : say("Applied · %1 stays in the stash list", "已应用 · %1 仍保留在贮藏列表中");
+        const QString message = pop ? say("Popped · %1", "已弹出 · %1")
+                                    : say("Applied · %1 stays in the stash list", "已应用 · %1 仍保留在贮藏列表中");
         store.showToast(fill(message, entry.shortMessage()));
     });
 }

@@ -18,14 +18,17 @@ static void tellThatItGoesOn(AppStore& store, const Location& repo) {
     store.showToast(fill(say("No longer waiting · Git may go on at %1", "不再等待 · Git 可能仍在 %1 上继续"), repo.sshTarget()->address()));
 }
 
-bool run(AppStore& store, Project& project, const QString& title, Stop stop, std::function<Task<>(std::shared_ptr<Project>)> body) {
+bool run(AppStore& store, Project& project, const QString& title, Stop stop,
+         std::function<Task<>(std::shared_ptr<Project>)> body) {
     if (const auto& running = project.work->activity.peek()) {
         store.showToast(running->pleaseWait());
         return false;
     }
     const auto owner = store.shared_from_this();
     const ErrandScope part(errand(project, title));
-    return project.work->run(title, stop == Stop::offered, owner, [&store, weak = store.weak_from_this(), kept = project.shared_from_this(), body = std::move(body)]() -> Task<> {
+    return project.work->run(title, stop == Stop::offered, owner,
+                             [&store, weak = store.weak_from_this(), kept = project.shared_from_this(),
+                              body = std::move(body)]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [kept] { refresh(*kept); });
         try {
             co_await body(kept);
@@ -45,7 +48,8 @@ std::optional<QString> whatPreventsChange(const Project& project) {
         return fill(say("Finish or abort the %1 first", "请先完成或中止当前的%1"), operationName(*operation));
     }
     if (const auto& running = project.work->activity.peek()) return running->pleaseWait();
-    if (project.work->isCommitting.peek() || project.work->isStill()) return RepositoryWork::Activity{say("Committing…", "正在提交…")}.pleaseWait();
+    if (project.work->isCommitting.peek() || project.work->isStill())
+        return RepositoryWork::Activity{say("Committing…", "正在提交…")}.pleaseWait();
     return {};
 }
 
@@ -73,23 +77,27 @@ std::optional<QString> advice(const Error& error) {
                    "服务器没有接受这个用户名和密码。很多服务器要用访问令牌代替密码。");
     }
     if (says({"terminal prompts disabled", "could not read Username", "could not read Password"})) {
-        return say("Git could not ask for a password here. Run the same command once in a terminal, so that your credential helper remembers it.",
+        return say("Git could not ask for a password here. "
+                   "Run the same command once in a terminal, so that your credential helper remembers it.",
                    "Git 在这里无法询问密码。请在终端里运行一次同样的命令，让凭据助手记住它。");
     }
     if (says({"REMOTE HOST IDENTIFICATION HAS CHANGED", "host key for"})) {
         return say("The server's key has changed. Ask its administrator before you connect.", "服务器的密钥变了。请先向管理员确认，再连接。");
     }
     if (says({"Permission denied (publickey", "Host key verification failed", "passphrase"})) {
-        return say("SSH could not sign in on its own. Add your key to the agent (ssh-add), or connect once in a terminal to accept the server's key.",
+        return say("SSH could not sign in on its own. "
+                   "Add your key to the agent (ssh-add), or connect once in a terminal to accept the server's key.",
                    "SSH 无法自动登录。请把密钥加入 agent（ssh-add），或在终端里连接一次以接受服务器指纹。");
     }
-    if (says({"Could not resolve host", "Temporary failure in name resolution", "Name or service not known", "Connection refused", "Connection timed out",
-              "Network is unreachable", "No route to host", "Failed to connect to", "Couldn't connect to server"})) {
+    if (says({"Could not resolve host", "Temporary failure in name resolution", "Name or service not known", "Connection refused",
+              "Connection timed out", "Network is unreachable", "No route to host", "Failed to connect to",
+              "Couldn't connect to server"})) {
         return say("The server can't be reached. Check the network connection, and the address in Git ▸ Manage Remotes….",
                    "无法连接到服务器。请检查网络连接，以及 Git ▸ 管理远程仓库… 里的地址。");
     }
     if (says({"does not appear to be a git repository", "Repository not found", "' not found"})) {
-        return say("There is no repository at this address, or you have no access to it. The address is in Git ▸ Manage Remotes….",
+        return say("There is no repository at this address, or you have no access to it. "
+                   "The address is in Git ▸ Manage Remotes….",
                    "这个地址没有仓库，或者你没有访问权限。地址在 Git ▸ 管理远程仓库… 里。");
     }
     if (says({"SSL certificate problem", "server certificate verification failed"})) {

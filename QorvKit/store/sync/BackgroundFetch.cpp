@@ -15,8 +15,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Two at a time in all windows together. A server that accepts and says nothing keeps its place only for a while, since others wait
-// for it; but not without end.
+// Two at a time in all windows together. A server that accepts and says nothing keeps its place only for a
+// while, since others wait for it; but not without end.
 constexpr int mostRunning = 8, mostPlaces = 2;
 constexpr auto longestPlace = 10s;
 int running = 0, places = 0;

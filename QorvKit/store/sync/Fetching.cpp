@@ -17,7 +17,7 @@ namespace qorv::Fetching {
 namespace {
 
 struct Fetched {
-    std::optional<int> toPull = {};                // commits that the checked-out branch lacks; none when it follows nothing that is there
+    std::optional<int> toPull = {};                // commits that the checked-out branch lacks; none when it follows nothing
     bool fromNowhere = false;                      // there are no remotes
     QStringList missing = {};                      // remotes from which nothing came
     std::optional<Error> problem = {};             // with the one that the branch follows
@@ -41,16 +41,19 @@ Fetched fetchAndCount(const Location& repo) {
 }  // namespace
 
 void fetch(AppStore& store, Project& project) {
-    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store](std::shared_ptr<Project> kept) -> Task<> {
+    const QString title = say("Fetching…", "正在获取…");
+    Activity::run(store, project, title, Activity::Stop::offered, [&store](std::shared_ptr<Project> kept) -> Task<> {
         const double begun = awakeAndAsleep();
         const auto fetched = co_await Activity::attempt([repo = kept->url] { return fetchAndCount(repo); });
-        if (!fetched) co_return store.showError(say("Fetch failed", "获取失败"), *fetched.problem, Activity::advice(*fetched.problem));
+        if (!fetched)
+            co_return store.showError(say("Fetch failed", "获取失败"), *fetched.problem, Activity::advice(*fetched.problem));
         if (fetched->fromNowhere)
             co_return RemotesEditor::offer(store, say("This repository has no remote to fetch from", "这个仓库没有可获取的远程"));
         kept->work->fetchedAt = begun;
         const QString names = fetched->missing.join(say(", ", "、"));
         if (fetched->problem)        // whatever the others had, the branch may lack commits
-            co_return store.showError(fill(say("Nothing could be fetched from %1", "无法从 %1 获取"), names), *fetched->problem, Activity::advice(*fetched->problem));
+            co_return store.showError(fill(say("Nothing could be fetched from %1", "无法从 %1 获取"), names), *fetched->problem,
+                                      Activity::advice(*fetched->problem));
         const QString missing = names.isEmpty() ? QString() : fill(say(" · nothing came from %1", " · 未能从 %1 获取"), names);
         const QString news = !fetched->toPull       ? say("Fetched", "已获取")
                              : *fetched->toPull > 0 ? fill(say("Fetched · ↓%1 to pull", "已获取 · 有 %1 个提交可拉取"), *fetched->toPull)

@@ -15,11 +15,14 @@ DialogRequest::Input hidden(const QString& label) { return {.placeholder = label
 
 QString titleOfLogin(const LoginSubject& subject) {
     const QString server = subject.place.section("://", -1);
-    return subject.user ? fill(say("Log in to %1 as %2", "以 %2 登录 %1"), server, *subject.user) : fill(say("Log in to %1", "登录 %1"), server);
+    return subject.user ? fill(say("Log in to %1 as %2", "以 %2 登录 %1"), server, *subject.user)
+                        : fill(say("Log in to %1", "登录 %1"), server);
 }
 
 DialogRequest accountDialog(const LoginSubject& subject) {
-    const auto needed = [](const QString& text) { return text.isEmpty() ? std::optional(say("Type your name", "请输入用户名")) : std::nullopt; };
+    const auto needed = [](const QString& text) {
+        return text.isEmpty() ? std::optional(say("Type your name", "请输入用户名")) : std::nullopt;
+    };
     const auto password = hidden(say("Password or token", "密码或令牌"));
     DialogRequest request{
         .title = titleOfLogin(subject),
@@ -88,7 +91,8 @@ DialogRequest loginDialog(const LoginSubject& subject, bool wasRefused) {
 QString loginAnswer(const LoginSubject& subject, const DialogRequest::Answer& answer) {
     if (subject.kind == Kind::host) return "yes";
     if (subject.kind != Kind::account) return answer.text;
-    return subject.user ? PasswordRelay::loginText(*subject.user, answer.text) : PasswordRelay::loginText(answer.text, answer.secondText);
+    return subject.user ? PasswordRelay::loginText(*subject.user, answer.text)
+                        : PasswordRelay::loginText(answer.text, answer.secondText);
 }
 
 }  // namespace qorv

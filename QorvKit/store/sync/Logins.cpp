@@ -116,7 +116,8 @@ void ask(const Question& question) {
     const auto known = desk().known.answerFor(question.subject, asker);
     if (known.text || !command->mayDisturb) return PasswordRelay::answer(question.number, known.text);
 
-    const Asked::Waiting waiting{question.number, asker, command, RepositoryWork::of(Location::folder(command->folder))->awaitUser()};
+    const Asked::Waiting waiting{question.number, asker, command,
+                                 RepositoryWork::of(Location::folder(command->folder))->awaitUser()};
     auto& all = desk().asked;
     const auto same = std::ranges::find(all, question.subject, &Asked::subject);
     if (same != all.end() && question.subject.kind != LoginSubject::Kind::once) return same->waiting.append(waiting);
@@ -131,14 +132,16 @@ void close(AppStore& window, const Asked& asked) {
     if (!isTyping) return window.lateDialogs->withdraw(tagOf(asked));
     window.presentDialog({.symbol = "lock.fill",
                           .title = say("Nobody waits for the answer any more", "已经没有人在等待这个回答"),
-                          .message = say("The server or the command has given up. What you typed was sent nowhere.", "服务器或命令已经放弃。你输入的内容没有发送到任何地方。"),
+                          .message = say("The server or the command has given up. What you typed was sent nowhere.",
+                                         "服务器或命令已经放弃。你输入的内容没有发送到任何地方。"),
                           .confirmTitle = say("OK", "确定"),
                           .tag = tagOf(asked)});
 }
 
 void withdraw(int question) {
     for (Asked& asked : desk().asked) {
-        if (!asked.waiting.removeIf([&](const auto& waiting) { return waiting.number == question; }) || !asked.waiting.isEmpty()) continue;
+        if (!asked.waiting.removeIf([&](const auto& waiting) { return waiting.number == question; }) || !asked.waiting.isEmpty())
+            continue;
         const Asked last = *take(asked.number);
         if (const auto window = last.window.lock()) close(*window, last);
         return;
@@ -150,9 +153,8 @@ void withdraw(int question) {
 void listen(std::function<QList<std::shared_ptr<AppStore>>()> windows) {
     desk().windows = std::move(windows);
     desk().ends = AskingCommand::over().listen([](const AskingCommand::Ended& ended) { desk().known.commandEnded(ended); });
-    PasswordRelay::listen({.ask = ask,
-                           .withdraw = withdraw,
-                           .refused = [](const LoginSubject& account, const QString& login) { desk().known.refused(account, login); }});
+    const auto refused = [](const LoginSubject& account, const QString& login) { desk().known.refused(account, login); };
+    PasswordRelay::listen({.ask = ask, .withdraw = withdraw, .refused = refused});
 }
 
 }  // namespace qorv::Logins

@@ -17,7 +17,9 @@ Item filesHeading(const QList<FileChange>& files) {
         lines.added += file.additions.value_or(0);
         lines.removed += file.deletions.value_or(0);
     }
-    return {.title = counted(files.size(), say("1 file changed", "改动了 1 个文件"), say("%1 files changed", "改动了 %1 个文件")), .isHeader = true, .lines = lines};
+    return {.title = counted(files.size(), say("1 file changed", "改动了 1 个文件"), say("%1 files changed", "改动了 %1 个文件")),
+            .isHeader = true,
+            .lines = lines};
 }
 
 }  // namespace
@@ -38,7 +40,8 @@ DialogRequest::FileItems summary(const Git::PushPlan& plan, const QList<FileChan
     items.append(filesHeading(files));
     auto shown = DialogRequest::fileItems(files, 300);
     for (qsizetype i = 0; i < shown.items.size(); i++) {
-        if (const auto& added = files[i].additions) shown.items[i].lines = DialogRequest::Lines{*added, files[i].deletions.value_or(0)};
+        if (const auto& added = files[i].additions)
+            shown.items[i].lines = DialogRequest::Lines{*added, files[i].deletions.value_or(0)};
     }
     return {items + shown.items, shown.hidden};
 }
@@ -46,8 +49,9 @@ DialogRequest::FileItems summary(const Git::PushPlan& plan, const QList<FileChan
 void showInLog(AppStore& store, Project& project, const Git::PushPlan& plan) {
     if (store.popup.peek()) store.closePopup(false);
     if (store.selectedProject() != &project) Viewing::select(store, project);
-    const QString heading = plan.outgoing == 1 ? fill(say("1 commit to push to %1", "要推送到 %1 的 1 个提交"), plan.targetName())
-                                               : fill(say("%1 commits to push to %2", "要推送到 %2 的 %1 个提交"), plan.outgoing, plan.targetName());
+    const QString heading =
+        plan.outgoing == 1 ? fill(say("1 commit to push to %1", "要推送到 %1 的 1 个提交"), plan.targetName())
+                           : fill(say("%1 commits to push to %2", "要推送到 %2 的 %1 个提交"), plan.outgoing, plan.targetName());
     LogQuery query{.refs = {plan.head()}};         // the whole branch, when the remote has nothing of it
     if (plan.base) {
         query = {.range = LogRange{.include = plan.head(),
@@ -62,7 +66,8 @@ void showInLog(AppStore& store, Project& project, const Git::PushPlan& plan) {
     project.browsedPath.set({});
     project.tab.set(ProjectTab::log);
     project.selectedCommitFileID.set({});
-    project.log.show(query, int(hashes.size()) + 1, weakly(store.shared_from_this(), [&store, &project] { Viewing::loadCommitDetails(store, project); }));
+    project.log.show(query, int(hashes.size()) + 1,
+                     weakly(store.shared_from_this(), [&store, &project] { Viewing::loadCommitDetails(store, project); }));
     project.log.selected.set(plan.commits.isEmpty() ? std::nullopt : std::optional(plan.commits.first().hash));
     project.log.selectedAll.set(hashes);
     store.focusList();

@@ -33,11 +33,15 @@ QString commitCount(int count) { return counted(count, say("1 commit", "1 个提
 // What somebody has taken out of the remote branch should not come back with the first key.
 QString afterRewriting(const Pull& pulled, int dropped) {
     if (dropped == 1) {
-        return fill(say("1 commit that it had is gone. Rebase takes it out of %1 as well and replays your own commits on top. Merge brings it back.",
-                        "它原有的 1 个提交已被去掉。变基：也从 %1 中去掉它，再把你自己的提交接在后面。合并：把它带回来。"), pulled.branch);
+        return fill(say("1 commit that it had is gone. "
+                        "Rebase takes it out of %1 as well and replays your own commits on top. Merge brings it back.",
+                        "它原有的 1 个提交已被去掉。变基：也从 %1 中去掉它，再把你自己的提交接在后面。合并：把它带回来。"),
+                    pulled.branch);
     }
-    return fill(say("%1 commits that it had are gone. Rebase takes them out of %2 as well and replays your own commits on top. Merge brings them back.",
-                    "它原有的 %1 个提交已被去掉。变基：也从 %2 中去掉它们，再把你自己的提交接在后面。合并：把它们带回来。"), dropped, pulled.branch);
+    return fill(say("%1 commits that it had are gone. "
+                    "Rebase takes them out of %2 as well and replays your own commits on top. Merge brings them back.",
+                    "它原有的 %1 个提交已被去掉。变基：也从 %2 中去掉它们，再把你自己的提交接在后面。合并：把它们带回来。"),
+                dropped, pulled.branch);
 }
 
 void askHowToJoin(AppStore& store, Project& project, const Pull& pulled, const Git::Joined& joined) {
@@ -78,8 +82,10 @@ void offerToStash(AppStore& store, Project& project, const Pull& pulled, const E
         .style = DialogRequest::Style::caution,
         .symbol = "tray.and.arrow.down",
         .title = say("Your local changes are in the way", "本地改动挡住了拉取"),
-        .message = fill(say("Put them aside, pull from %1, then put them back? Where they clash, the files show up as conflicts to resolve.",
-                            "先把它们放到一边，从 %1 拉取，再放回来？有冲突的文件会显示为冲突，待你解决。"), pulled.upstream),
+        .message = fill(say("Put them aside, pull from %1, then put them back? "
+                            "Where they clash, the files show up as conflicts to resolve.",
+                            "先把它们放到一边，从 %1 拉取，再放回来？有冲突的文件会显示为冲突，待你解决。"),
+                        pulled.upstream),
         .output = problem.text,
         .confirmTitle = say("Stash, Pull, Put Back", "贮藏后拉取再恢复"),
         .cancelTitle = say("Cancel", "取消"),
@@ -95,7 +101,8 @@ void offerToMergeStrangers(AppStore& store, Project& project, const Pull& pulled
         .style = DialogRequest::Style::caution,
         .symbol = "arrow.triangle.merge",
         .title = fill(say("%1 and %2 have no commit in common", "%1 与 %2 没有共同的提交"), pulled.branch, pulled.upstream),
-        .message = say("They were begun separately. A merge puts the files of both together; files of the same name show up as conflicts to resolve.",
+        .message = say("They were begun separately. A merge puts the files of both together; "
+                       "files of the same name show up as conflicts to resolve.",
                        "它们是分别创建的。合并会把两边的文件放在一起；同名的文件会显示为冲突，待你解决。"),
         .confirmTitle = say("Merge Anyway", "仍然合并"),
         .cancelTitle = say("Cancel", "取消"),
@@ -130,19 +137,24 @@ void tellGone(AppStore& store, std::shared_ptr<Project> project, const QString& 
 
 // Git names no upstream that it has never fetched, as after a push from a clone of one branch alone.
 void findUpstream(AppStore& store, Project& project, const QString& branch, const Action& then) {
-    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
+    const QString title = say("Fetching…", "正在获取…");
+    Activity::run(store, project, title, Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto isFound = co_await Activity::attempt([=, repo = kept->url] {
             if (!Git::upstream(branch, repo) && !Git::followNamesake(branch, repo)) return false;
             if (!Git::fetchUpstream(branch, repo)) return false;
             const auto tracking = Git::trackingRef(branch, repo);
             return tracking && Git::resolveCommit(*tracking, repo);
         });
-        if (!isFound) co_return store.showError(say("Pull failed", "拉取失败"), *isFound.problem, Activity::advice(*isFound.problem));
+        if (!isFound)
+            co_return store.showError(say("Pull failed", "拉取失败"), *isFound.problem, Activity::advice(*isFound.problem));
         if (!*isFound && kept->status.peek().isInitial) {
-            co_return store.showToast(fill(say("No remote has a branch “%1” to begin with", "远程没有可以作为起点的分支“%1”"), branch),
-                                      ToastAction{say("Branches…", "分支…"), [&store, kept] { GraphPopup::show(store, *kept, {}); }});
+            co_return store.showToast(
+                fill(say("No remote has a branch “%1” to begin with", "远程没有可以作为起点的分支“%1”"), branch),
+                ToastAction{say("Branches…", "分支…"), [&store, kept] { GraphPopup::show(store, *kept, {}); }});
         }
-        if (!*isFound) co_return store.showToast(fill(say("%1 follows no remote branch · push it first", "%1 没有跟踪的远程分支 · 请先推送"), branch));
+        if (!*isFound)
+            co_return store.showToast(
+                fill(say("%1 follows no remote branch · push it first", "%1 没有跟踪的远程分支 · 请先推送"), branch));
         spawn(store.weak_from_this(), [=]() -> Task<> {      // once this is over, and the status knows of it
             co_await kept->following.upToDate();
             then();
@@ -159,13 +171,15 @@ void report(AppStore& store, Project& project, const Pull& pulled, const Pulled&
     const Git::Joined& joined = done.joined;
     if (joined.isUndecided) return askHowToJoin(store, project, pulled, joined);
     if (!joined.unmerged.isEmpty()) {
-        return Operations::showConflictHelp(store, say("Pulled · your local changes clash with what came in", "已拉取 · 本地改动与拉下来的内容冲突"),
-                                            say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在贮藏里，直到你删除它。"));
+        return Operations::showConflictHelp(
+            store, say("Pulled · your local changes clash with what came in", "已拉取 · 本地改动与拉下来的内容冲突"),
+            say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在贮藏里，直到你删除它。"));
     }
     if (!joined.commits) return store.showToast(fill(say("Pulled from %1", "已从 %1 拉取"), pulled.upstream));
     if (*joined.commits == 0) return store.showToast(fill(say("Already up to date with %1", "已是最新，与 %1 一致"), pulled.upstream));
-    const QString message = *joined.commits == 1 ? fill(say("Pulled 1 commit from %1", "已从 %1 拉取 1 个提交"), pulled.upstream)
-                                                 : fill(say("Pulled %1 commits from %2", "已从 %2 拉取 %1 个提交"), *joined.commits, pulled.upstream);
+    const QString message =
+        *joined.commits == 1 ? fill(say("Pulled 1 commit from %1", "已从 %1 拉取 1 个提交"), pulled.upstream)
+                             : fill(say("Pulled %1 commits from %2", "已从 %2 拉取 %1 个提交"), *joined.commits, pulled.upstream);
     store.showToast(HeadMoves::withStaged(message, done.staged));
 }
 
@@ -174,14 +188,20 @@ void report(AppStore& store, Project& project, const Pull& pulled, const Pulled&
 void pull(AppStore& store, Project& project, PullStrategy strategy, bool autostash) {
     const auto& status = project.status.peek();
     if (!status.branch) {
-        return store.showToast(say("No branch is checked out (detached HEAD) · nothing to pull into", "当前不在任何分支上（游离 HEAD）· 无法拉取"));
+        return store.showToast(
+            say("No branch is checked out (detached HEAD) · nothing to pull into", "当前不在任何分支上（游离 HEAD）· 无法拉取"));
     }
-    if (!status.upstream) return findUpstream(store, project, *status.branch, [=, &store, kept = project.shared_from_this()] { pull(store, *kept, strategy, autostash); });
+    if (!status.upstream)
+        return findUpstream(store, project, *status.branch,
+                            [=, &store, kept = project.shared_from_this()] { pull(store, *kept, strategy, autostash); });
     if (!Activity::canChange(store, project)) return;
     const Pull wanted{*status.branch, *status.upstream, strategy, autostash};
-    Activity::run(store, project, say("Pulling…", "正在拉取…"), Activity::Stop::offered, [&store, wanted](std::shared_ptr<Project> kept) -> Task<> {
-        const auto fetched = co_await Activity::attempt([branch = wanted.branch, repo = kept->url] { return Git::fetchUpstream(branch, repo); });
-        if (!fetched) co_return store.showError(say("Pull failed", "拉取失败"), *fetched.problem, Activity::advice(*fetched.problem));
+    const QString title = say("Pulling…", "正在拉取…");
+    Activity::run(store, project, title, Activity::Stop::offered, [&store, wanted](std::shared_ptr<Project> kept) -> Task<> {
+        const auto fetched =
+            co_await Activity::attempt([branch = wanted.branch, repo = kept->url] { return Git::fetchUpstream(branch, repo); });
+        if (!fetched)
+            co_return store.showError(say("Pull failed", "拉取失败"), *fetched.problem, Activity::advice(*fetched.problem));
         if (!*fetched) co_return tellGone(store, kept, wanted.upstream);
         const auto joined = co_await Activity::change(*kept, [wanted, repo = kept->url] {
             const Git::Joined joined = Git::joinUpstream(wanted.branch, wanted.strategy, wanted.autostash, repo);
@@ -198,15 +218,23 @@ static void reportUpdate(AppStore& store, Project& project, const GitRef& ref, c
     const QString &branch = ref.shortName, &upstream = *ref.upstream;
     switch (update.kind) {
         case Git::BranchUpdate::Kind::updated:
-            return store.showToast(update.commits == 1 ? fill(say("Updated %1 · 1 commit from %2", "已更新 %1 · 从 %2 拉取 1 个提交"), branch, upstream)
-                                                       : fill(say("Updated %1 · %2 commits from %3", "已更新 %1 · 从 %3 拉取 %2 个提交"), branch, update.commits, upstream));
+            return store.showToast(
+                update.commits == 1
+                    ? fill(say("Updated %1 · 1 commit from %2", "已更新 %1 · 从 %2 拉取 1 个提交"), branch, upstream)
+                    : fill(say("Updated %1 · %2 commits from %3", "已更新 %1 · 从 %3 拉取 %2 个提交"), branch, update.commits,
+                           upstream));
         case Git::BranchUpdate::Kind::upToDate:
-            return store.showToast(update.ahead > 0 ? fill(say("%1 is up to date · ahead of %2 by %3", "%1 已是最新 · 本地多 %3 个提交"), branch, upstream, update.ahead)
-                                                    : fill(say("%1 is up to date", "%1 已是最新"), branch));
+            return store.showToast(update.ahead > 0
+                                       ? fill(say("%1 is up to date · ahead of %2 by %3", "%1 已是最新 · 本地多 %3 个提交"),
+                                              branch, upstream, update.ahead)
+                                       : fill(say("%1 is up to date", "%1 已是最新"), branch));
         case Git::BranchUpdate::Kind::diverged: break;
     }
-    const QString message = say("%2 has %3 that %1 does not, and %1 has %4 of its own. Only a merge or a rebase brings them together, and those happen on the branch that is checked out: check out %1, then pull.",
-                                "%2 有 %3是 %1 没有的，%1 自己也有 %4。只有合并或变基能把两边合到一起，而这要在检出的分支上做：先检出 %1，再拉取。");
+    const QString message = say("%2 has %3 that %1 does not, and %1 has %4 of its own. "
+                                "Only a merge or a rebase brings them together, "
+                                "and those happen on the branch that is checked out: check out %1, then pull.",
+                                "%2 有 %3是 %1 没有的，%1 自己也有 %4。"
+                                "只有合并或变基能把两边合到一起，而这要在检出的分支上做：先检出 %1，再拉取。");
     store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "arrow.triangle.branch",
@@ -222,7 +250,8 @@ void updateBranch(AppStore& store, Project& project, const GitRef& ref) {
     if (ref.kind != GitRef::Kind::local || !ref.upstream) return;
     const QString title = fill(say("Updating %1…", "正在更新 %1…"), ref.shortName);
     Activity::run(store, project, title, Activity::Stop::offered, [&store, ref](std::shared_ptr<Project> kept) -> Task<> {
-        const auto update = co_await Activity::attempt([branch = ref.shortName, repo = kept->url] { return Git::updateBranch(branch, repo); });
+        const auto update =
+            co_await Activity::attempt([branch = ref.shortName, repo = kept->url] { return Git::updateBranch(branch, repo); });
         if (update) co_return reportUpdate(store, *kept, ref, *update);
         store.showError(say("Update failed", "更新失败"), *update.problem, Activity::advice(*update.problem));
     });

@@ -30,7 +30,8 @@ struct Wish {
 };
 
 // "Push 3 commits to origin/main?"
-QString numbered(int count, const std::pair<const char*, const char*>& one, const std::pair<const char*, const char*>& many, const auto&... names) {
+QString numbered(int count, const std::pair<const char*, const char*>& one, const std::pair<const char*, const char*>& many,
+                 const auto&... names) {
     return count == 1 ? fill(say(one.first, one.second), names...) : fill(say(many.first, many.second), names..., count);
 }
 
@@ -38,24 +39,30 @@ QString numbered(int count, const std::pair<const char*, const char*>& one, cons
 
 void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish);
 
-QString titleOf(const Wish& wish) { return wish.isCheckedOut ? say("Pushing…", "正在推送…") : fill(say("Pushing %1…", "正在推送 %1…"), wish.branch); }
+QString titleOf(const Wish& wish) {
+    return wish.isCheckedOut ? say("Pushing…", "正在推送…") : fill(say("Pushing %1…", "正在推送 %1…"), wish.branch);
+}
 
 QString report(const PushPlan& plan, const Wish& wish) {
     if (!wish.isCheckedOut) return fill(say("Pushed %1 to %2", "已把 %1 推送到 %2"), plan.branch, plan.targetName());
     if (plan.outgoing == 0) return fill(say("Pushed %1 to %2", "已推送 %1 到 %2"), plan.branch, plan.targetName());
-    return numbered(plan.outgoing, {"Pushed 1 commit to %1", "已推送 1 个提交到 %1"}, {"Pushed %2 commits to %1", "已推送 %2 个提交到 %1"}, plan.targetName());
+    return numbered(plan.outgoing, {"Pushed 1 commit to %1", "已推送 1 个提交到 %1"},
+                    {"Pushed %2 commits to %1", "已推送 %2 个提交到 %1"}, plan.targetName());
 }
 
 // Of a branch that is not checked out.
 QString updateFirst(const PushPlan& plan) {
     return fill(plan.isUpstream || plan.setsUpstream()
-                    ? say("%1 has commits %2 doesn't. Update %2 first, then push again.", "%1 有 %2 没有的提交。请先更新 %2，再推送。")
-                    : say("%1 has commits %2 doesn't. Check out %2 and merge %1 first, then push again.", "%1 有 %2 没有的提交。请先检出 %2 并合并 %1，再推送。"),
+                    ? say("%1 has commits %2 doesn't. Update %2 first, then push again.",
+                          "%1 有 %2 没有的提交。请先更新 %2，再推送。")
+                    : say("%1 has commits %2 doesn't. Check out %2 and merge %1 first, then push again.",
+                          "%1 有 %2 没有的提交。请先检出 %2 并合并 %1，再推送。"),
                 plan.targetName(), plan.branch);
 }
 
 // The next push would find nothing to send, since Git counts what any address has taken.
-void tellPart(AppStore& store, std::shared_ptr<Project> project, const PushPlan& plan, const Wish& wish, const Git::PushedInPart& part) {
+void tellPart(AppStore& store, std::shared_ptr<Project> project, const PushPlan& plan, const Wish& wish,
+              const Git::PushedInPart& part) {
     const QString comma = say(", ", "、"), reached = part.reached.join(comma), refused = part.refused.join(comma);
     store.presentDialog({
         .style = DialogRequest::Style::caution,
@@ -71,7 +78,8 @@ void tellPart(AppStore& store, std::shared_ptr<Project> project, const PushPlan&
 }
 
 void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish) {
-    Activity::run(store, project, titleOf(wish), Activity::Stop::offered, [&store, plan, wish](std::shared_ptr<Project> kept) -> Task<> {
+    const QString title = titleOf(wish);
+    Activity::run(store, project, title, Activity::Stop::offered, [&store, plan, wish](std::shared_ptr<Project> kept) -> Task<> {
         const auto pushed = co_await Activity::attempt([plan, repo = kept->url] {
             return Git::push(plan.branch, *plan.target, plan.setsUpstream(), repo);
         });
@@ -82,7 +90,8 @@ void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& w
         }
         const bool isAhead = plan.target->isBranch() && Git::isRejectedPush(pushed.problem->text);
         if (isAhead && wish.isCheckedOut) co_return RemoteIsAhead::reportRejection(store, *kept, plan, *pushed.problem);
-        store.showError(say("Push failed", "推送失败"), *pushed.problem, isAhead ? std::optional(updateFirst(plan)) : Activity::advice(*pushed.problem));
+        store.showError(say("Push failed", "推送失败"), *pushed.problem,
+                        isAhead ? std::optional(updateFirst(plan)) : Activity::advice(*pushed.problem));
     });
 }
 
@@ -95,7 +104,8 @@ QString question(const PushPlan& plan, const Wish& wish) {
         return fill(say("Push %1 to %2?", "把 %1 推送到 %2？"), plan.branch, hasOwnName ? maskPassword(plan.target->remote) : target);
     }
     if (wish.isCheckedOut) {
-        return numbered(plan.outgoing, {"Push 1 commit to %1?", "推送 1 个提交到 %1？"}, {"Push %2 commits to %1?", "推送 %2 个提交到 %1？"}, target);
+        return numbered(plan.outgoing, {"Push 1 commit to %1?", "推送 1 个提交到 %1？"},
+                        {"Push %2 commits to %1?", "推送 %2 个提交到 %1？"}, target);
     }
     return numbered(plan.outgoing, {"Push 1 commit of %1 to %2?", "把 %1 的 1 个提交推送到 %2？"},
                    {"Push %3 commits of %1 to %2?", "把 %1 的 %3 个提交推送到 %2？"}, plan.branch, target);
@@ -105,15 +115,18 @@ QString consequence(const PushPlan& plan) {
     const QString target = plan.targetName();
     if (plan.follows) {
         if (!plan.isNew()) return {};
-        return fill(plan.outgoing > 0 ? say("%1 does not exist yet: it is created. %2 goes on following %3.", "%1 还不存在：将创建它。%2 仍然跟踪 %3。")
-                                      : say("%1 is created at a commit the remote already has. %2 goes on following %3.", "将在远程已有的提交上创建 %1。%2 仍然跟踪 %3。"),
+        return fill(plan.outgoing > 0 ? say("%1 does not exist yet: it is created. %2 goes on following %3.",
+                                            "%1 还不存在：将创建它。%2 仍然跟踪 %3。")
+                                      : say("%1 is created at a commit the remote already has. %2 goes on following %3.",
+                                            "将在远程已有的提交上创建 %1。%2 仍然跟踪 %3。"),
                     target, plan.branch, *plan.follows);
     }
     if (!plan.setsUpstream()) return {};
     if (plan.seen) return fill(say("%2 follows %1 from now on.", "此后 %2 跟踪 %1。"), target, plan.branch);
-    return fill(plan.outgoing > 0
-                    ? say("%1 does not exist yet: it is created, and %2 follows it from now on.", "%1 还不存在：将创建它，此后 %2 跟踪它。")
-                    : say("%1 is created at a commit the remote already has, and %2 follows it from now on.", "将在远程已有的提交上创建 %1，此后 %2 跟踪它。"),
+    return fill(plan.outgoing > 0 ? say("%1 does not exist yet: it is created, and %2 follows it from now on.",
+                                        "%1 还不存在：将创建它，此后 %2 跟踪它。")
+                                  : say("%1 is created at a commit the remote already has, and %2 follows it from now on.",
+                                        "将在远程已有的提交上创建 %1，此后 %2 跟踪它。"),
                 target, plan.branch);
 }
 
@@ -164,9 +177,11 @@ void askForPlace(AppStore& store, Project& project, DialogRequest request, const
 }
 
 void chooseRemote(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish) {
-    if (plan.remotes.isEmpty()) return RemotesEditor::offer(store, say("This repository has no remote to push to", "这个仓库没有可推送的远程"));
+    if (plan.remotes.isEmpty())
+        return RemotesEditor::offer(store, say("This repository has no remote to push to", "这个仓库没有可推送的远程"));
     QList<DialogRequest::Choice> choices;                    // "origin" comes first, and is picked
-    for (const auto& remote : plan.remotes) choices.append({.title = remote.name, .detail = Git::shownAddresses(remote.pushPlaces())});
+    for (const auto& remote : plan.remotes)
+        choices.append({.title = remote.name, .detail = Git::shownAddresses(remote.pushPlaces())});
     const QString message = plan.follows ? say("It is created there as %1, or brought up to date.", "会在那里创建 %1，或更新它。")
                                          : say("It is created there as %1, and followed from now on.", "会在那里创建 %1，此后跟踪它。");
     const auto [items, hidden] = plan.outgoing > 0 ? Outgoing::summary(plan, {}) : DialogRequest::FileItems();
@@ -186,11 +201,13 @@ void chooseRemote(AppStore& store, Project& project, const PushPlan& plan, const
 
 void askWhere(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish) {
     const QString began = plan.whereItBegan->name();
+    const QString follows = say("A branch of its own, which %1 follows from now on.", "它自己的分支，此后 %1 跟踪它。");
+    const QString joins = say("Your commits become part of it right away.", "你的提交会直接成为它的一部分。");
     askForPlace(store, project,
                 {.title = fill(say("Push %1 to which branch?", "把 %1 推送到哪个分支？"), plan.branch),
                  .message = fill(say("It follows %1, where it began.", "它跟踪的是 %1，也就是它的起点。"), began),
-                 .choices = {{.title = plan.targetName(), .detail = fill(say("A branch of its own, which %1 follows from now on.", "它自己的分支，此后 %1 跟踪它。"), plan.branch)},
-                             {.title = began, .detail = say("Your commits become part of it right away.", "你的提交会直接成为它的一部分。")}}},
+                 .choices = {{.title = plan.targetName(), .detail = fill(follows, plan.branch)},
+                             {.title = began, .detail = joins}}},
                 [wish, plan](int choice) {
                     Wish next = wish;
                     next.agreed = choice == 0 ? plan.target : plan.whereItBegan;
@@ -212,17 +229,21 @@ Task<> proceed(AppStore& store, std::shared_ptr<Project> project, PushPlan plan,
 
 void fetchFirst(AppStore& store, Project& project, Wish wish) {
     wish.hasFetched = true;
-    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, wish](std::shared_ptr<Project> kept) -> Task<> {
+    const QString title = say("Fetching…", "正在获取…");
+    Activity::run(store, project, title, Activity::Stop::offered, [&store, wish](std::shared_ptr<Project> kept) -> Task<> {
         const auto fetched = co_await Activity::attempt([wish, repo = kept->url] { Git::fetchUpstream(wish.branch, repo); });
-        if (!fetched) co_return store.showError(say("Push failed", "推送失败"), *fetched.problem, Activity::advice(*fetched.problem));
+        if (!fetched)
+            co_return store.showError(say("Push failed", "推送失败"), *fetched.problem, Activity::advice(*fetched.problem));
         begin(store, *kept, wish);
     });
 }
 
 void begin(AppStore& store, Project& project, const Wish& wish) {
-    const ErrandScope part(Activity::errand(project, titleOf(wish)));     // its question takes the place of an earlier push's refusal
+    // The question of this push takes the place of an earlier one's refusal.
+    const ErrandScope part(Activity::errand(project, titleOf(wish)));
     spawn(store.weak_from_this(), [&store, wish, kept = project.shared_from_this()]() -> Task<> {
-        const auto plan = co_await Activity::attempt([wish, repo = kept->url] { return Git::pushPlan(wish.branch, wish.place, repo); });
+        const auto plan =
+            co_await Activity::attempt([wish, repo = kept->url] { return Git::pushPlan(wish.branch, wish.place, repo); });
         if (!plan) co_return store.showError(say("Push failed", "推送失败"), *plan.problem);
         if (plan->needsFetch && !wish.hasFetched) co_return fetchFirst(store, *kept, wish);
         if (!plan->target) co_return chooseRemote(store, *kept, *plan, wish);
@@ -235,19 +256,23 @@ void begin(AppStore& store, Project& project, const Wish& wish) {
 
 static void pushCurrent(AppStore& store, Project& project, bool confirm) {
     const auto& branch = project.status.peek().branch;
-    if (!branch) return store.showToast(say("No branch is checked out (detached HEAD) · nothing to push", "当前不在任何分支上（游离 HEAD）· 无法推送"));
+    if (!branch)
+        return store.showToast(
+            say("No branch is checked out (detached HEAD) · nothing to push", "当前不在任何分支上（游离 HEAD）· 无法推送"));
     begin(store, project, {.branch = *branch, .confirm = confirm});
 }
 
 void push(AppStore& store, Project& project, bool confirm) {
-    if (project.status.peek().isInitial) return store.showToast(say("There is no commit yet · nothing to push", "还没有提交 · 没有可推送的"));
+    if (project.status.peek().isInitial)
+        return store.showToast(say("There is no commit yet · nothing to push", "还没有提交 · 没有可推送的"));
     pushCurrent(store, project, confirm);
 }
 
 void commitAndPush(AppStore& store) {
     if (const auto group = Groups::activeGroup(store)) {
         const auto commitOnly = [&store, group] {
-            if (Groups::activeGroup(store) == group) Committing::commit(store);  // else somebody has gone on to other repositories
+            // Not when somebody has gone on to other repositories.
+            if (Groups::activeGroup(store) == group) Committing::commit(store);
         };
         return store.showToast(say("The repositories of a group are pushed one by one", "分组中的仓库需要逐个推送"),
                                ToastAction{say("Commit Only", "仅提交"), commitOnly});

@@ -34,18 +34,24 @@ void afterwards(AppStore& store, std::shared_ptr<Project> project, std::function
 
 // A branch may not follow the remote one yet, as when both were made by themselves.
 void followAndPull(AppStore& store, Project& project, const PushPlan& plan) {
-    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, plan](std::shared_ptr<Project> kept) -> Task<> {
-        const auto follows = co_await Activity::attempt([plan, repo = kept->url] { Git::followRemoteBranch(plan.branch, placeOf(plan), repo); });
-        if (!follows) co_return store.showError(say("Pull failed", "拉取失败"), *follows.problem, Activity::advice(*follows.problem));
+    const QString title = say("Fetching…", "正在获取…");
+    Activity::run(store, project, title, Activity::Stop::offered, [&store, plan](std::shared_ptr<Project> kept) -> Task<> {
+        const auto follows =
+            co_await Activity::attempt([plan, repo = kept->url] { Git::followRemoteBranch(plan.branch, placeOf(plan), repo); });
+        if (!follows)
+            co_return store.showError(say("Pull failed", "拉取失败"), *follows.problem, Activity::advice(*follows.problem));
         afterwards(store, kept, [&store](Project& project) { Pulling::pull(store, project); });
     });
 }
 
 // A pull would bring the commits of what the branch follows, which is another one.
 void fetchAndMerge(AppStore& store, Project& project, const PushPlan& plan) {
-    Activity::run(store, project, say("Fetching…", "正在获取…"), Activity::Stop::offered, [&store, plan](std::shared_ptr<Project> kept) -> Task<> {
-        const auto fetched = co_await Activity::attempt([plan, repo = kept->url] { return Git::fetchBranch(placeOf(plan), repo); });
-        if (!fetched) co_return store.showError(say("Fetch failed", "获取失败"), *fetched.problem, Activity::advice(*fetched.problem));
+    const QString title = say("Fetching…", "正在获取…");
+    Activity::run(store, project, title, Activity::Stop::offered, [&store, plan](std::shared_ptr<Project> kept) -> Task<> {
+        const auto fetched =
+            co_await Activity::attempt([plan, repo = kept->url] { return Git::fetchBranch(placeOf(plan), repo); });
+        if (!fetched)
+            co_return store.showError(say("Fetch failed", "获取失败"), *fetched.problem, Activity::advice(*fetched.problem));
         const Merging::Target theirs{*fetched, plan.targetName()};
         afterwards(store, kept, [&store, theirs](Project& project) { Merging::merge(store, project, theirs); });
     });
@@ -58,11 +64,16 @@ struct Remedy {
 };
 
 Remedy remedy(AppStore& store, Project& project, const PushPlan& plan) {
-    const auto doing = [&](auto step) { return [&store, plan, step, kept = project.shared_from_this()] { step(store, *kept, plan); }; };
+    const auto doing = [&](auto step) {
+        return [&store, plan, step, kept = project.shared_from_this()] { step(store, *kept, plan); };
+    };
     const QString pull = say("Pull", "拉取"), pullFirst = say("Pull them first, then push.", "请先拉取，再推送。");
-    if (plan.isUpstream) return {pull, pullFirst, doing([](AppStore& store, Project& project, const PushPlan&) { Pulling::pull(store, project); })};
+    if (plan.isUpstream)
+        return {pull, pullFirst,
+                doing([](AppStore& store, Project& project, const PushPlan&) { Pulling::pull(store, project); })};
     if (plan.setsUpstream()) return {pull, pullFirst, doing(followAndPull)};
-    return {fill(say("Merge %1", "合并 %1"), plan.targetName()), say("Merge them first, then push.", "请先合并，再推送。"), doing(fetchAndMerge)};
+    return {fill(say("Merge %1", "合并 %1"), plan.targetName()), say("Merge them first, then push.", "请先合并，再推送。"),
+            doing(fetchAndMerge)};
 }
 
 // ---------------------------------------------------------------------------------------------------- Replacing them
@@ -70,9 +81,12 @@ Remedy remedy(AppStore& store, Project& project, const PushPlan& plan) {
 bool hasMovedOn(const Error& problem) { return Git::says(problem.text, Git::Said::remoteHasMoved); }
 
 void reportForce(AppStore& store, const PushPlan& plan, const Error& problem) {
-    const QString explanation = fill(say("%1 has moved on since it was last fetched, so nothing was overwritten. Fetch, look at what came in, then decide again.",
-                                         "%1 在上次获取后又有了新提交，所以没有覆盖任何内容。请先获取，看看新来的提交，再决定。"), plan.targetName());
-    store.showError(say("Force push failed", "强制推送失败"), problem, hasMovedOn(problem) ? std::optional(explanation) : Activity::advice(problem));
+    const QString explanation = fill(say("%1 has moved on since it was last fetched, so nothing was overwritten. "
+                                         "Fetch, look at what came in, then decide again.",
+                                         "%1 在上次获取后又有了新提交，所以没有覆盖任何内容。请先获取，看看新来的提交，再决定。"),
+                                     plan.targetName());
+    store.showError(say("Force push failed", "强制推送失败"), problem,
+                    hasMovedOn(problem) ? std::optional(explanation) : Activity::advice(problem));
 }
 
 // Gives the remote branch its old commits back, unless somebody has pushed since.
@@ -81,19 +95,22 @@ void takeBackForce(const PushPlan& plan, const QString& pushed, const Location& 
         Git::forcePush(plan.branch, *plan.target, pushed, repo, plan.seen);
     } catch (const Git::Failure& failure) {
         if (!hasMovedOn(failure)) throw;
-        throw Git::Failure{{.text = fill(say("%1 has moved on since, so it was left alone.", "%1 之后又有了新提交，所以没有撤销。"), plan.targetName())}};
+        const QString reason = say("%1 has moved on since, so it was left alone.", "%1 之后又有了新提交，所以没有撤销。");
+        throw Git::Failure{{.text = fill(reason, plan.targetName())}};
     }
 }
 
 void force(AppStore& store, Project& project, const PushPlan& plan) {
-    Activity::run(store, project, say("Force pushing…", "正在强制推送…"), Activity::Stop::offered, [&store, plan](std::shared_ptr<Project> kept) -> Task<> {
+    const QString title = say("Force pushing…", "正在强制推送…");
+    Activity::run(store, project, title, Activity::Stop::offered, [&store, plan](std::shared_ptr<Project> kept) -> Task<> {
         const auto pushed = co_await Activity::attempt([plan, repo = kept->url] {
             const QString commit = Git::resolveCommit(plan.head(), repo).value_or(plan.head());
             Git::forcePush(plan.branch, *plan.target, *plan.seen, repo, commit);
             return commit;
         });
         if (!pushed) co_return reportForce(store, plan, *pushed.problem);
-        Activity::tellUndoable(store, *kept, fill(say("Force-pushed %1 to %2", "已强制推送 %1 到 %2"), plan.branch, plan.targetName()), {
+        const QString message = fill(say("Force-pushed %1 to %2", "已强制推送 %1 到 %2"), plan.branch, plan.targetName());
+        Activity::tellUndoable(store, *kept, message, {
             .run = [plan, commit = *pushed](const Location& repo) { takeBackForce(plan, commit, repo); },
             .done = fill(say("Undone · %1 is back at %2", "已撤销 · %1 回到了 %2"), plan.targetName(), plan.seen->left(7)),
             .isOnServer = true,
@@ -106,8 +123,11 @@ void confirmForce(AppStore& store, Project& project, const PushPlan& plan) {
         .style = DialogRequest::Style::destructive,
         .symbol = "exclamationmark.triangle",
         .title = fill(say("Force push %1 to %2?", "强制推送 %1 到 %2？"), plan.branch, plan.targetName()),
-        .message = fill(say("%1 becomes %2 as it is here, and the commits below go off the remote, for everyone who uses it. If someone pushed to %1 since it was last fetched, nothing is overwritten.",
-                            "%1 会变成本地 %2 的样子，下面这些提交会从远程去掉，影响所有使用它的人。如果上次获取后有人推送过 %1，则不会覆盖任何内容。"), plan.targetName(), plan.branch),
+        .message = fill(say("%1 becomes %2 as it is here, and the commits below go off the remote, for everyone who uses it. "
+                            "If someone pushed to %1 since it was last fetched, nothing is overwritten.",
+                            "%1 会变成本地 %2 的样子，下面这些提交会从远程去掉，影响所有使用它的人。"
+                            "如果上次获取后有人推送过 %1，则不会覆盖任何内容。"),
+                        plan.targetName(), plan.branch),
         .items = Outgoing::commitItems(plan.incomingCommits, "minus.circle"),
         .hiddenCount = plan.incoming - int(plan.incomingCommits.size()),
         .confirmTitle = say("Force Push", "强制推送"),
@@ -120,11 +140,14 @@ void confirmForce(AppStore& store, Project& project, const PushPlan& plan) {
 
 void ask(AppStore& store, Project& project, const PushPlan& plan) {
     const Remedy first = remedy(store, project, plan);
-    QString message = fill(say("%1 has the commits below, which %2 does not.", "%1 有下面这些 %2 没有的提交。"), plan.targetName(), plan.branch) +
+    QString message = fill(say("%1 has the commits below, which %2 does not.", "%1 有下面这些 %2 没有的提交。"),
+                           plan.targetName(), plan.branch) +
                       say(" ", "") + first.sentence;
     if (plan.canForce) {
-        message += fill(say(" If %2 was rewritten on purpose (amend, rebase, reset), Force Push replaces them on the remote instead.",
-                            "如果 %2 是有意改写的（修改提交、变基、重置），可以用“强制推送”在远程替换掉它们。"), plan.targetName(), plan.branch);
+        message +=
+            fill(say(" If %2 was rewritten on purpose (amend, rebase, reset), Force Push replaces them on the remote instead.",
+                     "如果 %2 是有意改写的（修改提交、变基、重置），可以用“强制推送”在远程替换掉它们。"),
+                 plan.targetName(), plan.branch);
     }
     DialogRequest request{
         .style = DialogRequest::Style::caution,

@@ -1,5 +1,5 @@
-// A push to a branch that has commits which the local one lacks: they are brought in first or, where that is the user's own place,
-// replaced.
+// A push to a branch that has commits which the local one lacks: they are brought in first or, where
+// that is the user's own place, replaced.
 
 #pragma once
 

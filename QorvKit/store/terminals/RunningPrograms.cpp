@@ -44,7 +44,8 @@ Task<QList<std::shared_ptr<Asked>>> askHosts(TerminalTabs tabs) {
     for (const auto& asked : hosts) {
         asked->asking = spawn([asked, unanswered]() -> Task<> {
             const ScopeGuard ended([unanswered] { unanswered->set(unanswered->peek() - 1); });
-            const auto found = co_await Activity::attempt([shells = asked->shells, host = asked->host] { return shellsAtPrompt(shells, host); });
+            const auto found =
+                co_await Activity::attempt([shells = asked->shells, host = asked->host] { return shellsAtPrompt(shells, host); });
             if (found) asked->atPrompt = *found;
         });
     }
@@ -72,7 +73,8 @@ ProgramRows rows(const TerminalTabs& tabs, const QList<std::shared_ptr<Asked>>& 
 Task<ProgramRows> runningPrograms(TerminalTabs tabs) { co_return rows(tabs, co_await askHosts(tabs)); }
 
 void withRunningPrograms(AppStore& store, const TerminalTabs& tabs, std::function<void(const ProgramRows&)> then) {
-    if (std::ranges::none_of(tabs, [](const auto& tab) { return tab->running() == Running::hostKnows; })) return then(rows(tabs, {}));
+    if (std::ranges::none_of(tabs, [](const auto& tab) { return tab->running() == Running::hostKnows; }))
+        return then(rows(tabs, {}));
     spawn(store.weak_from_this(), [tabs, then = std::move(then)]() -> Task<> { then(co_await runningPrograms(tabs)); });
 }
 

@@ -18,8 +18,8 @@ class TerminalSession;
 using TerminalTabs = QList<std::shared_ptr<TerminalSession>>;
 using ProgramRows = QList<DialogRequest::Item>;
 
-// A row for each tab in which a program runs. Hosts are asked all at once, for a second at most; the tabs of one that does not answer
-// count as running.
+// A row for each tab in which a program runs. Hosts are asked all at once, for a second at most; the
+// tabs of one that does not answer count as running.
 Task<ProgramRows> runningPrograms(TerminalTabs);
 
 // Those rows for whoever closes tabs: `then` runs at once when no host has to be asked, and not at all when the window is gone.

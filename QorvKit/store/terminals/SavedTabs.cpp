@@ -64,7 +64,8 @@ void TerminalManager::restoreSavedTabs() {
 bool TerminalManager::restorePendingTabs(const Project& project) {
     if (pendingTabs.isEmpty() || project.needsAccess.peek()) return false;
     QList<SavedTerminalTab> own, ofNone, others;
-    for (const auto& saved : pendingTabs) (saved.project == project.key ? own : saved.project.isEmpty() ? ofNone : others).append(saved);
+    for (const auto& saved : pendingTabs)
+        (saved.project == project.key ? own : saved.project.isEmpty() ? ofNone : others).append(saved);
     if (own.isEmpty() && ofNone.isEmpty()) return false;
     pendingTabs = others;                          // before anything opens, which would come back here
 

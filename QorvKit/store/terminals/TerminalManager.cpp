@@ -106,14 +106,15 @@ TerminalSession* TerminalManager::shownSession(const Project* project) const {
 
 // ---------------------------------------------------------------------------------------------------- Opening and selecting
 
-TerminalSession* TerminalManager::open(const std::optional<QUuid>& projectID, const Location& folder, const std::optional<TerminalStart>& start,
-                                       bool focus) {
+TerminalSession* TerminalManager::open(const std::optional<QUuid>& projectID, const Location& folder,
+                                       const std::optional<TerminalStart>& start, bool focus) {
     if (edition() == Edition::appStore) return nullptr;
     const auto window = store.lock();
     const auto* project = window && projectID ? window->project(*projectID) : nullptr;
     if (project) restorePendingTabs(*project);
 
-    const auto tab = std::make_shared<TerminalSession>(projectID, folder, start, Settings::shared().terminals.terminalShell.peek());
+    const auto tab =
+        std::make_shared<TerminalSession>(projectID, folder, start, Settings::shared().terminals.terminalShell.peek());
     tab->ended = alive([this, tab = tab.get()] { remove(*tab); });
     tab->activateTab = alive([this](int number) { activateTab(number); });
     tab->cycleTab = alive([this](int step) { cycleTab(step); });
@@ -225,7 +226,9 @@ void TerminalManager::showInstead(qsizetype row, bool hadKeyboard) {
     const auto tabs = orderedSessions();
     if (tabs.isEmpty()) return leavePanel(hadKeyboard);
     const auto* project = selectedProject();
-    auto* next = isMaximized.peek() ? tabs[std::clamp<qsizetype>(row, 0, tabs.size() - 1)] : project ? preferredSession(*project) : nullptr;
+    auto* next = isMaximized.peek() ? tabs[std::clamp<qsizetype>(row, 0, tabs.size() - 1)]
+                 : project          ? preferredSession(*project)
+                                    : nullptr;
     if (next) {
         selectedID.set(next->id);
         if (hadKeyboard) giveKeyboard(*next);
@@ -276,7 +279,8 @@ void TerminalManager::send(const QString& text, Project& project) {
 // As the program in front of a tab finds the file: somebody may have gone to another folder. None: the tab is still to be opened.
 static QString pathFrom(const TerminalSession* tab, const QString& path, const Project& project) {
     if (project.url.isRemote()) return hostPath(project.url.child(path));
-    const QString named = project.url.path(), root = briefly([named] { return realPath(named); }).value_or(named), full = join(root, path);
+    const QString named = project.url.path();
+    const QString root = briefly([named] { return realPath(named); }).value_or(named), full = join(root, path);
     QString folder = tab ? tab->folderInFront() : QString();
     if (folder.isEmpty()) folder = root;           // where it will begin
     if (!folder.endsWith('/')) folder += '/';

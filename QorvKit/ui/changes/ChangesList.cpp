@@ -107,11 +107,13 @@ Menu ChangesList::conflictItems(const QStringList& paths) const {
     };
     const auto take = [&](ConflictSide side, const QString& title) {
         return item(title, [=, &owner, project = project] {
-            paths.size() == 1 ? ResolvingConflicts::takeSide(owner, side, paths.first(), *project) : Conflicts::takeSide(owner, side, paths, *project);
+            if (paths.size() == 1) ResolvingConflicts::takeSide(owner, side, paths.first(), *project);
+            else Conflicts::takeSide(owner, side, paths, *project);
         });
     };
     return {
-        item(say("Mark as Resolved", "标记为已解决"), [=, &owner, project = project] { Conflicts::markResolved(owner, paths, *project); }),
+        item(say("Mark as Resolved", "标记为已解决"),
+             [=, &owner, project = project] { Conflicts::markResolved(owner, paths, *project); }),
         MenuItem::separator(),
         take(ConflictSide::ours, say("Keep HEAD’s Version", "保留 HEAD 的版本")),
         take(ConflictSide::theirs, say("Take Incoming Version", "采用传入的版本")),

@@ -17,7 +17,8 @@ View CommitCheckbox::body() {
     auto& c = chrome();
     bool isOff = state == Inclusion::off;
     View box = isOff ? Stroke(faded(c.textTertiary, 0.9), 1.2, 3.5)
-                     : Symbol(state == Inclusion::on ? "checkmark" : "minus", pt(7.5), Heavy).color(c.onAccent).expand().background(c.accent, 3.5);
+                     : Symbol(state == Inclusion::on ? "checkmark" : "minus", pt(7.5), Heavy).color(c.onAccent)
+                           .expand().background(c.accent, 3.5);
     View face = box.frame({len(12), len(12)}).frame({len(18), len(18)});
     return PlainButton{.label = face, .name = help(isOff, staging), .shape = 3.5, .action = action}
         .checked(isOff ? std::optional(false) : state == Inclusion::on ? std::optional(true) : std::nullopt)

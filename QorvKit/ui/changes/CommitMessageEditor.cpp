@@ -42,7 +42,9 @@ class Editor : public TextWidget<QPlainTextEdit> {
 
    protected:
     // `toPlainText` makes ordinary blanks of those that French has before a colon.
-    QString written() const override { return document()->toRawText().replace(QChar::ParagraphSeparator, u'\n').replace(QChar::LineSeparator, u'\n'); }
+    QString written() const override {
+        return document()->toRawText().replace(QChar::ParagraphSeparator, u'\n').replace(QChar::LineSeparator, u'\n');
+    }
     void write(const QString& text) override {
         wrapFor(text);
         isSameOwner ? replaceText(text) : setPlainText(text);
@@ -66,8 +68,8 @@ class Editor : public TextWidget<QPlainTextEdit> {
     // Between words, Qt looks for the end of a word anew from each place in it: an endless one takes minutes.
     void wrapFor(const QString& text) {
         constexpr qsizetype longest = 5000;
-        const bool hasLongLine = std::ranges::any_of(lines(text, Breaks::All), [](QStringView line) { return line.size() > longest; });
-        if (hasLongLine) setWordWrapMode(QTextOption::WrapAnywhere);
+        const auto isEndless = [](QStringView line) { return line.size() > longest; };
+        if (std::ranges::any_of(lines(text, Breaks::All), isEndless)) setWordWrapMode(QTextOption::WrapAnywhere);
     }
 
     // As one edit.

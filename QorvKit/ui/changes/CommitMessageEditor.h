@@ -9,7 +9,7 @@ namespace qorv {
 
 struct CommitMessageEditor : Component {
     Binding<QString> text;                         // what an input method composes comes in when it is done
-    QString owner;                                 // repository or group; within one, Ctrl+Z also takes back a text that was put in
+    QString owner;                                 // repository or group; within one, Ctrl+Z also takes back what was put in
     QString placeholder;
     FocusToken focusToken;
     Action onSubmit, onCancel;                     // Ctrl+Return and Escape

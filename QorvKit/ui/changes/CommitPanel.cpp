@@ -44,13 +44,15 @@ QString describe(const Project& project) {
         if (count == 0) return fill(say("Amending %1: new message only", "修改 %1：只改提交说明"), hash);
         if (!isStaging) {
             return fill(total == 1 ? say("Amending %1, adding %2 of %3 file", "修改 %1，加入 %2 / %3 个文件")
-                                   : say("Amending %1, adding %2 of %3 files", "修改 %1，加入 %2 / %3 个文件"), hash, count, total) + partly;
+                                   : say("Amending %1, adding %2 of %3 files", "修改 %1，加入 %2 / %3 个文件"),
+                        hash, count, total) + partly;
         }
         return count == 1 ? fill(say("Amending %1, adding 1 staged file", "修改 %1，加入 1 个已暂存的文件"), hash)
                           : fill(say("Amending %1, adding %2 staged files", "修改 %1，加入 %2 个已暂存的文件"), hash, count);
     }
     if (!isStaging) {
-        return fill(total == 1 ? say("%1 of %2 file to commit", "将提交 %1 / %2 个文件") : say("%1 of %2 files to commit", "将提交 %1 / %2 个文件"),
+        return fill(total == 1 ? say("%1 of %2 file to commit", "将提交 %1 / %2 个文件")
+                               : say("%1 of %2 files to commit", "将提交 %1 / %2 个文件"),
                     count, total) + partly;
     }
     if (count == 0) return say("Nothing staged · tick files to stage them", "暂存区是空的 · 勾选文件即可暂存");
@@ -61,7 +63,8 @@ QString commitKeys() { return shownKeys("⌘↩"); }
 
 QString commitHelp(const Project& project) {
     const QString help = amends(project) ? say("Replace the last commit (%1)", "替换上一次提交 (%1)")
-        : project.isStaging() ? say("Commit what is staged (%1)", "提交暂存区里的内容 (%1)") : say("Commit the ticked files (%1)", "提交勾选的文件 (%1)");
+        : project.isStaging() ? say("Commit what is staged (%1)", "提交暂存区里的内容 (%1)")
+                              : say("Commit the ticked files (%1)", "提交勾选的文件 (%1)");
     return fill(help, commitKeys());
 }
 
@@ -99,10 +102,13 @@ void CommitButton::showMore() const {
 View CommitButton::body() {
     auto& c = chrome();
     const bool isMerge = project->status->operation == RepoOperation::merge;
-    const QString title = isMerge ? say("Commit Merge", "提交合并") : amends(*project) ? say("Amend Commit", "修改提交") : say("Commit", "提交");
+    const QString title = isMerge ? say("Commit Merge", "提交合并")
+        : amends(*project) ? say("Amend Commit", "修改提交") : say("Commit", "提交");
     const auto& next = project->changes.shown->commit;
     auto problem = next.hasConflict || project->status->operation ? operationInTheWay(*project) : std::nullopt;
-    if (!problem && next.isEmpty && !isMerge && !project->messageBox.amends()) problem = next.files == 0 ? nothingPicked(*project) : nothingToCommit(*project);
+    if (!problem && next.isEmpty && !isMerge && !project->messageBox.amends()) {
+        problem = next.files == 0 ? nothingPicked(*project) : nothingToCommit(*project);
+    }
     if (!problem) problem = missingMessage(*project);
     const bool canCommit = !problem && !project->work->isCommitting;
     View face = HStack({.spacing = 6}, {
@@ -111,11 +117,12 @@ View CommitButton::body() {
         showsKeys ? Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65) : nothing,
     }).lines(1).color(c.onAccent).padding({.left = 11, .right = 9}).frame({.height = len(24)}).rigid();
     View arrow = Symbol("chevron.down", pt(8.5), Bold).color(c.onAccent).frame({len(20), len(24)});
+    const QString more = say("More ways to commit", "更多提交方式");
     return HStack({.spacing = 0}, {
-        PlainButton{.label = face, .name = title, .isEnabled = canCommit, .action = action}.toolTip(problem.value_or(commitHelp(*project))),
+        PlainButton{.label = face, .name = title, .isEnabled = canCommit, .action = action}
+            .toolTip(problem.value_or(commitHelp(*project))),
         Fill(faded(c.onAccent, 0.35)).frame({1, len(14)}),
-        PlainButton{.label = arrow, .name = say("More ways to commit", "更多提交方式"), .isEnabled = canCommit, .action = [this] { showMore(); }}
-            .toolTip(say("More ways to commit", "更多提交方式")),
+        PlainButton{.label = arrow, .name = more, .isEnabled = canCommit, .action = [this] { showMore(); }}.toolTip(more),
     }).background(faded(c.accent, canCommit ? 1 : 0.38), 6).rigid();
 }
 
@@ -125,17 +132,24 @@ View CommitButton::body() {
 
 double CommitPanel::mostHeight() const { return std::max(std::min(columnHeight - 220, 640.0), leastHeight); }
 double CommitPanel::mostWidth() const { return std::max(rowWidth - 300, leastWidth); }
-double CommitPanel::width() const { return std::min(std::max(store->settings.changes.commitBoxWidth.get(), leastWidth), mostWidth()); }
+double CommitPanel::width() const {
+    return std::min(std::max(store->settings.changes.commitBoxWidth.get(), leastWidth), mostWidth());
+}
 
 View CommitPanel::body() {
     if (across) {
         return HStack({.spacing = 0}, {
-            DividerGrip{.axis = ResizeAxis::columns, .color = chrome().border, .onDrag = [this](std::optional<double> moved) { dragWidth(moved); }},
+            DividerGrip{
+                .axis = ResizeAxis::columns,
+                .color = chrome().border,
+                .onDrag = [this](std::optional<double> moved) { dragWidth(moved); },
+            },
             composer().frame({.width = width()}),
         });
     }
     auto& stored = store->settings.changes.commitBoxHeight;
-    const Binding<double> height([this, &stored] { return std::min(mostHeight(), stored.get()); }, [&stored](double next) { stored.set(next); });
+    const Binding<double> height([this, &stored] { return std::min(mostHeight(), stored.get()); },
+                                 [&stored](double next) { stored.set(next); });
     return VStack({.spacing = 0, .align = Align::Left}, {
         HorizontalResizeHandle{.height = height, .range = {leastHeight, mostHeight()}},
         composer(),
@@ -158,8 +172,12 @@ View CommitPanel::composer() {
 View CommitPanel::warning() const {
     if (!amends(*project) || project->messageBox.purpose->pushedTo.isEmpty()) return nothing;
     const QString text = fill(say("%1 is already on %2 · it can then only be pushed by force", "%1 已推送到 %2 · 修改后只能强制推送"),
-                              project->status->headOID.value_or(QString()).left(7), project->messageBox.purpose->pushedTo.first());
-    return HStack({.spacing = 5}, {Symbol("exclamationmark.triangle.fill", pt(11)), Text(text).font(pt(11)).lines(3)}).color(chrome().warning);
+                              project->status->headOID.value_or(QString()).left(7),
+                              project->messageBox.purpose->pushedTo.first());
+    return HStack({.spacing = 5}, {
+        Symbol("exclamationmark.triangle.fill", pt(11)),
+        Text(text).font(pt(11)).lines(3),
+    }).color(chrome().warning);
 }
 
 View CommitPanel::messageBox() {
@@ -176,13 +194,17 @@ View CommitPanel::messageBox() {
     View box = VStack({.spacing = 0}, {
         View(editor).expand().padding({.left = 4, .top = 5, .right = 4}),
         buttons().padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
-    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { Committing::revealChanges(*store); }).label({});
-    return across ? box.expand() : box.frame({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
+    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8)
+        .onClick([this] { Committing::revealChanges(*store); }).label({});
+    if (across) return box.expand();
+    return box.frame({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
 }
 
 // In a narrow column or large letters first the words of the undo button go, then the keys, then what the menus have too.
 View CommitPanel::buttons() const {
-    const View ask = edition() == Edition::direct ? View(GenerateMessageButton{.target = MessageGeneration::ForProject{project->id}}) : nothing;
+    const View ask = edition() == Edition::direct
+        ? View(GenerateMessageButton{.target = MessageGeneration::ForProject{project->id}})
+        : nothing;
     const auto row = [&](const View& undo, const View& ask, bool showsKeys) {
         return HStack({amendSwitch(), undo, Spacer(4), ask, View(StopCommitButton{.projects = {project}}), View(CommitButton{
             .project = project,
@@ -192,8 +214,13 @@ View CommitPanel::buttons() const {
             .showsKeys = showsKeys,
         })});
     };
-    return FirstThatFits(Qt::Horizontal, {row(undoButton(true), ask, true), row(undoButton(false), ask, true), row(undoButton(false), ask, false),
-                                          row(nothing, ask, false), row(nothing, nothing, false)});
+    return FirstThatFits(Qt::Horizontal, {
+        row(undoButton(true), ask, true),
+        row(undoButton(false), ask, true),
+        row(undoButton(false), ask, false),
+        row(nothing, ask, false),
+        row(nothing, nothing, false),
+    });
 }
 
 View CommitPanel::amendSwitch() const {
@@ -205,8 +232,9 @@ View CommitPanel::amendSwitch() const {
         .size = 11.5,
         .color = chrome().textSecondary,
         .action = [this] { Amending::setAmend(*store, !project->messageBox.amends(), project.get()); },
-    }.rigid().padding({.left = 4}).toolTip(say("Replace the last commit with this one: its changes plus the ticked files, with this message",
-                                               "用这次提交替换上一次提交：保留它的改动，加上勾选的文件，并使用这里的提交说明"));
+    }.rigid().padding({.left = 4})
+        .toolTip(say("Replace the last commit with this one: its changes plus the ticked files, with this message",
+                     "用这次提交替换上一次提交：保留它的改动，加上勾选的文件，并使用这里的提交说明"));
 }
 
 View CommitPanel::undoButton(bool isTitled) const {

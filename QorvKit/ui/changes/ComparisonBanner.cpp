@@ -36,10 +36,12 @@ View ComparisonBanner::body() {
     };
     // An empty list tells it in the place of its files.
     const auto& problem = *project->compareError;
-    View warning = problem && !project->compared.listed().of.changes().isEmpty() ? Text(*problem).color(c.warning).lines(3) : nothing;
+    const bool warns = problem && !project->compared.listed().of.changes().isEmpty();
+    View warning = warns ? Text(*problem).color(c.warning).lines(3) : nothing;
     View head = bannerHead(Symbol("arrow.left.arrow.right", pt(10.5), Semibold).color(c.textPrimary),
                            Text(headline(comparison)).elide(Qt::ElideMiddle),
-                           {Text(explanation(comparison)).lines(2), warning, titles && counts ? pills.padding({.top = 3}) : nothing},
+                           {Text(explanation(comparison)).lines(2), warning,
+                            titles && counts ? pills.padding({.top = 3}) : nothing},
                            say("Stop comparing · back to the local changes", "退出比较 · 回到本地变更"),
                            [this] { Comparisons::endComparison(*store, project.get()); });
     QString hashes = comparison.base + (comparison.other ? '\n' + comparison.other->hash : QString());

@@ -17,7 +17,11 @@ using namespace view;
 // A merge may have begun in a terminal: how to end it is to be seen here too.
 View ComparisonList::body() {
     const auto& operation = project->status->operation;
-    return VStack({.spacing = 0}, {operation ? View(OperationBanner{.project = project, .operation = *operation}) : nothing, banner(), files()});
+    return VStack({.spacing = 0}, {
+        operation ? View(OperationBanner{.project = project, .operation = *operation}) : nothing,
+        banner(),
+        files(),
+    });
 }
 
 View ComparisonList::banner() const {
@@ -49,7 +53,8 @@ View ComparisonList::emptyState() const {
     if (comparison.forkPoint) {
         const QString here = project->status->branch.value_or("HEAD");
         return EmptyListState("equal.circle", say("No changes here", "这里没有改动"),
-                              fill(say("Nothing has changed here since %1 and %2 parted.", "自 %1 与 %2 分叉以来，这里没有任何改动。"), here, comparison.title));
+                              fill(say("Nothing has changed here since %1 and %2 parted.", "自 %1 与 %2 分叉以来，这里没有任何改动。"),
+                                   here, comparison.title));
     }
     const QString detail = comparison.other
         ? fill(say("%1 and %2 have the same files.", "%1 与 %2 的文件完全相同。"), comparison.title, comparison.other->title)

@@ -46,8 +46,10 @@ Summary summary(const QList<std::shared_ptr<Project>>& members) {
 }
 
 QString describe(const Summary& next, bool staging) {
-    QString text = staging ? counted(next.files, say("1 staged file to commit", "已暂存 1 个文件，将提交"), say("%1 staged files to commit", "已暂存 %1 个文件，将提交"))
-                           : fill(next.allFiles == 1 ? say("%1 of %2 file to commit", "将提交 %1 / %2 个文件") : say("%1 of %2 files to commit", "将提交 %1 / %2 个文件"),
+    QString text = staging ? counted(next.files, say("1 staged file to commit", "已暂存 1 个文件，将提交"),
+                                     say("%1 staged files to commit", "已暂存 %1 个文件，将提交"))
+                           : fill(next.allFiles == 1 ? say("%1 of %2 file to commit", "将提交 %1 / %2 个文件")
+                                                     : say("%1 of %2 files to commit", "将提交 %1 / %2 个文件"),
                                   next.files, next.allFiles);
     if (next.repositories > 1) text += fill(say(" · %1 repositories", " · %1 个仓库"), next.repositories);
     if (next.inPart > 0) text += fill(say(" · %1 in part", " · %1 个部分提交"), next.inPart);
@@ -84,11 +86,14 @@ View GroupCommitButton::body() {
     auto& c = chrome();
     const int repositories = summary(members).repositories;
     const bool staging = store->settings.changes.useStagingArea;
-    const QString title = repositories < 2 ? say("Commit", "提交") : fill(say("Commit to %1 Repositories", "提交到 %1 个仓库"), repositories);
-    const QString help = repositories == 0 ? (staging ? say("Stage the files to commit first", "先暂存要提交的文件") : say("Tick the files to commit", "先勾选要提交的文件"))
+    const QString title = repositories < 2 ? say("Commit", "提交")
+                                           : fill(say("Commit to %1 Repositories", "提交到 %1 个仓库"), repositories);
+    const QString help = repositories == 0
+        ? (staging ? say("Stage the files to commit first", "先暂存要提交的文件") : say("Tick the files to commit", "先勾选要提交的文件"))
         : !hasMessage ? say("Write a commit message first", "先写提交说明")
         : fill(staging ? say("Commit what is staged, in each repository (%1)", "在各个仓库里提交暂存区里的内容 (%1)")
-                       : say("Commit the ticked files, in each repository they are in (%1)", "在各自的仓库里提交勾选的文件 (%1)"), commitKeys());
+                       : say("Commit the ticked files, in each repository they are in (%1)", "在各自的仓库里提交勾选的文件 (%1)"),
+               commitKeys());
     const bool canCommit = repositories > 0 && hasMessage && !store->isGroupCommitting;
     const View keys = Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65);
     const auto face = [&](const View& keys) {
@@ -96,10 +101,12 @@ View GroupCommitButton::body() {
             store->isGroupCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
             Text(title).font(pt(12), Semibold),
             keys,
-        }).lines(1).color(c.onAccent).padding(11, 0).frame({.height = len(24)}).rigid().background(faded(c.accent, canCommit ? 1 : 0.38), 6);
+        }).lines(1).color(c.onAccent).padding(11, 0).frame({.height = len(24)}).rigid()
+            .background(faded(c.accent, canCommit ? 1 : 0.38), 6);
     };
     const View label = FirstThatFits(Qt::Horizontal, {face(keys), face(nothing)});
-    return PlainButton{.label = label, .name = title, .isEnabled = canCommit, .action = [this] { GroupCommit::commit(*store); }}.toolTip(help);
+    return PlainButton{.label = label, .name = title, .isEnabled = canCommit, .action = [this] { GroupCommit::commit(*store); }}
+        .toolTip(help);
 }
 
 }  // namespace
@@ -108,7 +115,8 @@ double GroupCommitPanel::mostHeight() const { return std::max(std::min(columnHei
 
 View GroupCommitPanel::body() {
     auto& stored = store->settings.changes.commitBoxHeight;
-    const Binding<double> height([this, &stored] { return std::min(mostHeight(), stored.get()); }, [&stored](double next) { stored.set(next); });
+    const Binding<double> height([this, &stored] { return std::min(mostHeight(), stored.get()); },
+                                 [&stored](double next) { stored.set(next); });
     return VStack({.spacing = 0, .align = Align::Left}, {
         HorizontalResizeHandle{.height = height, .range = {leastHeight, mostHeight()}},
         VStack({.spacing = 7, .align = Align::Left}, {View(NextCommits{.members = members}), messageBox()})
@@ -118,8 +126,9 @@ View GroupCommitPanel::body() {
 
 View GroupCommitPanel::messageBox() {
     auto& c = chrome();
-    const Binding<QString> message([this] { return store->groupMessages->value(folder); },
-                                   [this](const QString& text) { store->groupMessages.modify([&](auto& all) { all[folder] = text; }); });
+    const Binding<QString> message([this] { return store->groupMessages->value(folder); }, [this](const QString& text) {
+        store->groupMessages.modify([&](auto& all) { all[folder] = text; });
+    });
     const CommitMessageEditor editor{
         .text = message,
         .owner = folder,
@@ -138,7 +147,8 @@ View GroupCommitPanel::messageBox() {
             View(StopCommitButton{.projects = members}),
             View(GroupCommitButton{.members = members, .hasMessage = hasMessage}),
         }).padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
-    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8).onClick([this] { Committing::revealChanges(*store); })
+    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8)
+        .onClick([this] { Committing::revealChanges(*store); })
         .frame({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
 }
 

@@ -65,8 +65,9 @@ View GroupFiles::body() {
 View GroupFiles::rows() {
     return KeyboardList<ChangeRow>{
         .rows = list->listed().rows,
-        .selection = Binding<std::optional<QString>>([this] { return store->groupSelection.get(); },
-                                                     [this](const std::optional<QString>& row) { Groups::selectRow(row, *store); }),
+        .selection = Binding<std::optional<QString>>(
+            [this] { return store->groupSelection.get(); },
+            [this](const std::optional<QString>& row) { Groups::selectRow(row, *store); }),
         .multiSelection = store->groupSelectedIDs,
         .focusToken = store->listFocusToken,
         .name = "list",
@@ -80,7 +81,8 @@ View GroupFiles::rows() {
             for (const auto& [project, changes] : Groups::actionChanges(row.id, *store)) files += project->existingFiles(changes);
             return files;
         },
-        .content = [this, flat = *store->settings.changes.flatList, staging = *store->settings.changes.useStagingArea](const ChangeRow& row, bool, bool) {
+        .content = [this, flat = *store->settings.changes.flatList,
+                    staging = *store->settings.changes.useStagingArea](const ChangeRow& row, bool, bool) {
             return ChangeRowView{
                 .row = row,
                 .showDirectory = flat,
@@ -95,7 +97,8 @@ View GroupFiles::rows() {
 
 View GroupFiles::emptyState() const {
     const auto& members = list->members();
-    if (list->isBehind() || !std::ranges::all_of(members, [](const auto& project) { return bool(project->hasLoaded); })) return Spacer();
+    const auto hasLoaded = [](const auto& project) { return bool(project->hasLoaded); };
+    if (list->isBehind() || !std::ranges::all_of(members, hasLoaded)) return Spacer();
     return EmptyListState("checkmark.seal", say("Every repository is clean", "所有仓库都很干净"),
                           counted(members.size(), say("1 repository in this group", "这个分组里有 1 个仓库"),
                                   say("%1 repositories in this group", "这个分组里有 %1 个仓库")));
@@ -162,7 +165,8 @@ Menu GroupFiles::fileMenu(const ChangeRow& row, const Menu& actions) const {
                }}};
     using Kind = FileChange::Kind;
     if (change.kind != Kind::added && change.kind != Kind::untracked && change.kind != Kind::conflicted) {
-        menu.push_back({.title = say("Show History", "查看历史"), .run = [this, path = change.path, kept = project->shared_from_this()] {
+        menu.push_back({.title = say("Show History", "查看历史"),
+                        .run = [this, path = change.path, kept = project->shared_from_this()] {
                             Viewing::select(*store, *kept);
                             History::showHistoryOfFile(*store, path, *kept);
                         }});
@@ -175,7 +179,8 @@ Menu GroupFiles::fileMenu(const ChangeRow& row, const Menu& actions) const {
 
 Menu GroupFiles::folderMenu(const ChangeRow& row, const Menu& actions) const {
     Menu menu = actions;
-    menu.push_back({.title = row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开"), .run = [this, row] { Groups::toggleFolder(row, *store); }});
+    menu.push_back({.title = row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开"),
+                    .run = [this, row] { Groups::toggleFolder(row, *store); }});
     menu.push_back({.title = say("Expand All", "全部展开"), .run = [this] { Groups::expandAll(*store); }});
     const auto id = GroupChangeTree::parse(row.id);
     Project* project = id && !id->inner ? store->project(id->repository) : nullptr;
@@ -183,8 +188,9 @@ Menu GroupFiles::folderMenu(const ChangeRow& row, const Menu& actions) const {
     menu.push_back(MenuItem::separator());
     menu.push_back({.title = say("Show in Its Own List", "在它自己的列表中查看"),
                     .run = [this, kept = project->shared_from_this()] { Viewing::select(*store, *kept); }});
-    if (!project->url.isRemote())
-        menu.push_back({.title = say("Show in File Manager", "在文件管理器中显示"), .run = [path = project->url.path()] { showInFileManager({path}); }});
+    if (project->url.isRemote()) return menu;
+    menu.push_back({.title = say("Show in File Manager", "在文件管理器中显示"),
+                    .run = [path = project->url.path()] { showInFileManager({path}); }});
     return menu;
 }
 

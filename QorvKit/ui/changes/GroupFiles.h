@@ -1,5 +1,5 @@
-// The changed files of a group's repositories, with a filter once there are many. Stands apart from the panel around it: a letter in the
-// filter builds nothing but the rows in sight anew.
+// The changed files of a group's repositories, with a filter once there are many. Stands apart from the panel around it: a letter
+// in the filter builds nothing but the rows in sight anew.
 
 #pragma once
 

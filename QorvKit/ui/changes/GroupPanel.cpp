@@ -48,8 +48,12 @@ View GroupPanel::body() {
         header(),
         Fill(c.hairline).frame({.height = 1}),
         SizeReader([this](QSizeF room) {
-            const View composer = GroupCommitPanel{.folder = folder, .members = store->groupList->members(), .columnHeight = room.height()};
-            return VStack({.spacing = 0}, {View(GroupFiles{.list = store->groupList}).expand(), store->groupList->listed().count() > 0 ? composer : nothing});
+            const auto& members = store->groupList->members();
+            const View composer = GroupCommitPanel{.folder = folder, .members = members, .columnHeight = room.height()};
+            return VStack({.spacing = 0}, {
+                View(GroupFiles{.list = store->groupList}).expand(),
+                store->groupList->listed().count() > 0 ? composer : nothing,
+            });
         }).expand(),
     }).background(c.panel);
 }
@@ -69,11 +73,14 @@ View GroupPanel::buttons(bool all) const {
                   .shortcut = CommandKeys::shortcutLabel(*store, "view.changes"),
                   .isSelected = true,
                   .action = [this] { store->focusList(); }},
-        Text(shownPath(lastName(folder))).font(pt(11.5)).color(chrome().textTertiary).elide(Qt::ElideMiddle).toolTip(shownPath(folder)),
+        Text(shownPath(lastName(folder))).font(pt(11.5)).color(chrome().textTertiary).elide(Qt::ElideMiddle)
+            .toolTip(shownPath(folder)),
         Spacer(),
         all ? View(GroupRollbackButton{}) : nothing,
         CommandButton{.command = "git.refresh"},
-        all ? View(CommandButton{.command = "view.flat", .symbol = store->settings.changes.flatList ? "list.bullet" : "list.bullet.indent"}) : nothing,
+        all ? View(CommandButton{.command = "view.flat",
+                                 .symbol = store->settings.changes.flatList ? "list.bullet" : "list.bullet.indent"})
+            : nothing,
         Regions::isTopTrailingRegion(*store, Region::list) ? View(LayoutSwitches{}) : nothing,
     });
 }

@@ -44,7 +44,8 @@ View OperationBanner::body() {
         Text(progressTitle(operation)).font(pt(11.5), Semibold).color(c.textPrimary),
         Text(conflictStatusText(conflicts, operation != RepoOperation::merge)).font(pt(10.5)).color(c.textSecondary).lines(2),
     });
-    const View symbol = Symbol(conflicts > 0 ? "exclamationmark.triangle.fill" : "checkmark.circle.fill", pt(12), Semibold).color(color);
+    const char* sign = conflicts > 0 ? "exclamationmark.triangle.fill" : "checkmark.circle.fill";
+    const View symbol = Symbol(sign, pt(12), Semibold).color(color);
     return bannerCard(besideOrBelow(HStack({symbol, texts}), HStack({buttons(conflicts > 0)})), faded(color, 0.13));
 }
 

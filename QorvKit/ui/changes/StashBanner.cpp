@@ -22,15 +22,18 @@ static QString place(const StashEntry& entry) {
 
 View StashBanner::body() {
     auto& c = chrome();
-    View head = bannerHead(Symbol("tray.full", pt(10.5), Semibold).color(c.accent), Text(entry.shortMessage()), {Text(place(entry)).lines(1)},
+    View head = bannerHead(Symbol("tray.full", pt(10.5), Semibold).color(c.accent),
+                           Text(entry.shortMessage()), {Text(place(entry)).lines(1)},
                            say("Close · back to the local changes", "关闭 · 回到本地变更"),
                            [this] { Comparisons::endComparison(*store, project.get()); });
-    return bannerCard(VStack({.spacing = 7, .align = Align::Left}, {head, buttons()}), c.selection).toolTip(fill("stash@{%1} %2", entry.index, entry.hash));
+    return bannerCard(VStack({.spacing = 7, .align = Align::Left}, {head, buttons()}), c.selection)
+        .toolTip(fill("stash@{%1} %2", entry.index, entry.hash));
 }
 
 View StashBanner::buttons() {
     const auto button = [this](const QString& title, const QString& help, bool prominent, auto run) {
-        return BannerButton{.title = title, .help = help, .prominent = prominent, .isEnabled = !project->work->activity, .action = run};
+        return BannerButton{.title = title, .help = help, .prominent = prominent,
+                            .isEnabled = !project->work->activity, .action = run};
     };
     return HStack({.spacing = 6}, {
         button(say("Apply", "应用"), say("Bring its changes back; it stays in the list", "恢复它的改动；它仍留在列表里"), true,

@@ -19,7 +19,8 @@ View SyncBar::body() {
     const bool hasTwoPlaces = status.ahead > 0 && status.behind > 0 && pushedTo != upstream;
     const QString place = hasTwoPlaces ? pushedTo + say(" and ", " 和 ") + upstream : status.ahead > 0 ? pushedTo : upstream;
     auto count = [&](const char* arrow, int commits, const QString& pattern) {
-        return commits > 0 ? Text(QString::fromUtf8(arrow) + fill(pattern, commits)).font(pt(11.5), Semibold).color(c.textPrimary).rigid()
+        return commits > 0 ? Text(QString::fromUtf8(arrow) + fill(pattern, commits))
+                                 .font(pt(11.5), Semibold).color(c.textPrimary).rigid()
                            : nothing;
     };
     auto button = [this](const char* command, const QString& title, bool prominent) {
@@ -44,8 +45,11 @@ View SyncBar::body() {
         });
     };
     const QString toPush = say("%1 to push", "%1 待推送"), toPull = say("%1 to pull", "%1 待拉取");
-    return bannerCard(FirstThatFits(Qt::Horizontal, {row(toPush, toPull, true), row(toPush, toPull, false), row("%1", "%1", false)}),
-                      c.chip, {.inside = 6});
+    return bannerCard(FirstThatFits(Qt::Horizontal, {
+        row(toPush, toPull, true),
+        row(toPush, toPull, false),
+        row("%1", "%1", false),
+    }), c.chip, {.inside = 6});
 }
 
 }  // namespace qorv

@@ -7,7 +7,8 @@ namespace qorv {
 using namespace view;
 
 View CloseButton::body() {
-    return PlainButton{.label = Symbol("xmark", pt(size), Bold).padding(padding), .name = help, .shape = 4, .action = action}.toolTip(help);
+    View cross = Symbol("xmark", pt(size), Bold).padding(padding);
+    return PlainButton{.label = cross, .name = help, .shape = 4, .action = action}.toolTip(help);
 }
 
 }  // namespace qorv

@@ -30,7 +30,8 @@ struct DividerGrip : Component {
 
 // The length that a step of a drag gives a panel: `shown` when the drag began, with the points since then. Those count backwards
 // where the panel lies to the right of the line or below it. Nothing when the drag ends.
-std::optional<double> draggedLength(State<std::optional<double>>& start, double shown, std::optional<double> moved, double way = 1);
+std::optional<double> draggedLength(State<std::optional<double>>& start, double shown, std::optional<double> moved,
+                                    double way = 1);
 
 // At the right edge of the panel whose width it changes.
 struct ResizeHandle : Component {

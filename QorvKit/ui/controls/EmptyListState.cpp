@@ -18,7 +18,9 @@ static View state(const QString& symbol, const QString& title, Views below) {
     return VStack({.spacing = 8}, std::move(parts)).padding(24).expand();
 }
 
-static View explanation(const QString& text) { return Text(text).font(pt(11.5)).color(chrome().textTertiary).textAlign(Align::Center); }
+static View explanation(const QString& text) {
+    return Text(text).font(pt(11.5)).color(chrome().textTertiary).textAlign(Align::Center);
+}
 
 View EmptyListState(const QString& symbol, const QString& title, const QString& detail) {
     return state(symbol, title, {detail.isEmpty() ? nothing : explanation(detail).lines(4)});
@@ -31,7 +33,8 @@ struct ForeignRepository : Component {
 
     View body() {
         auto& c = chrome();
-        View face = Text(say("Copy the command that trusts it", "复制信任它的命令")).font(pt(12), Medium).color(c.textPrimary).padding(11, 5).background(c.chip, 6);
+        View face = Text(say("Copy the command that trusts it", "复制信任它的命令")).font(pt(12), Medium).color(c.textPrimary)
+            .padding(11, 5).background(c.chip, 6);
         return state("lock.fill", say("Git won't open this repository: it belongs to another user", "Git 拒绝打开这个仓库：它属于另一个用户"),
                      {Text(command).font(pt(11), Regular, Design::Mono).color(c.textSecondary).selectable(),
                       PlainButton{.label = face, .shape = 6, .action = [this] { store->copyToPasteboard(command); }}});
@@ -41,7 +44,8 @@ struct ForeignRepository : Component {
 View UnreadableState(const QString& error, const Location& repository) {
     const auto problem = Git::unsafeDirectoryHint(error, repository);
     if (problem && problem->command) return ForeignRepository{.command = *problem->command};
-    return state("exclamationmark.triangle", say("Could not read repository", "无法读取仓库"), {explanation(error).lines(12).selectable()});
+    return state("exclamationmark.triangle", say("Could not read repository", "无法读取仓库"),
+                 {explanation(error).lines(12).selectable()});
 }
 
 }  // namespace qorv

@@ -13,7 +13,8 @@ View IconButton::body() {
     QColor ink = !isEnabled ? faded(c.textTertiary, 0.6) : isLit ? c.accent : c.textSecondary;
     QColor ground = isLit ? c.selection : isEnabled && hovering ? c.hover : QColor(Qt::transparent);
     View face = Symbol(symbol, pt(size), Medium).color(ink).frame({len(26), len(24)}).background(ground, 6);
-    return PlainButton{.label = face, .name = help, .isEnabled = isEnabled, .isOn = isOn, .action = action}.onHover(hovering).toolTip(help);
+    return PlainButton{.label = face, .name = help, .isEnabled = isEnabled, .isOn = isOn, .action = action}
+        .onHover(hovering).toolTip(help);
 }
 
 }  // namespace qorv

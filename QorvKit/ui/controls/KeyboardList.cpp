@@ -246,7 +246,8 @@ QPointF KeyboardRows::menuPlace() const {
 
 DragSource KeyboardRows::dragged(int index) const {
     DragSource source{.paths = dragURLs ? dragURLs(index) : QStringList(), .list = name};
-    for (auto& path : source.paths.first(std::min<qsizetype>(5, source.paths.size()))) source.icons.push_back(fileIconImage(path, 32));
+    const auto shown = source.paths.first(std::min<qsizetype>(5, source.paths.size()));
+    for (const auto& path : shown) source.icons.push_back(fileIconImage(path, 32));
     return source;
 }
 

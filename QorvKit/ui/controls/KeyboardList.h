@@ -71,7 +71,8 @@ struct KeyboardRows : Component {
     std::function<void(int, const QStringList&)> drop;
     std::function<View(int, bool selected, bool focused)> content;
 
-    State<bool> hasKeyboard = false, keepsKeyboard = false;              // at a start it may go on at once, to a list that is still being read
+    // `keepsKeyboard` waits a moment: at a start the keyboard may go on at once, to a list that is still being read.
+    State<bool> hasKeyboard = false, keepsKeyboard = false;
     view::Own<Timer> settling = {};
     State<std::optional<QString>> outlined = {};   // the row that would receive what is dropped
     State<std::optional<QString>> anchor = {};     // the fixed end of a range
@@ -155,7 +156,9 @@ View KeyboardList<Row>::body() {
         .title = title,
         .home = home,
         .rowHeight = rowHeight,
-        .onKey = [this](const InputEvent& event, std::optional<int> row) { return onKey && onKey(event, row ? &rows.at(*row) : nullptr); },
+        .onKey = [this](const InputEvent& event, std::optional<int> row) {
+            return onKey && onKey(event, row ? &rows.at(*row) : nullptr);
+        },
         .onClick = onRow(onClick),
         .onDoubleClick = [this](int row, QPointF) { if (onDoubleClick) onDoubleClick(rows.at(row)); },
         .onLastRowAppear = onLastRowAppear,

@@ -27,7 +27,8 @@ View PickList::body() {
 View PickList::row(int index) {
     const bool isSelected = selected.get() == index;
     const QColor shown = ground.isValid() ? ground : chrome().selection;
-    const View whole = content(index, isSelected).padding(12, 0).frame({.height = heightOf ? heightOf(index) : len(rowHeight)}).expandWidth(Align::Left)
+    const View whole = content(index, isSelected).padding(12, 0)
+        .frame({.height = heightOf ? heightOf(index) : len(rowHeight)}).expandWidth(Align::Left)
         .background(Fill(isSelected ? shown : QColor(Qt::transparent), 7).padding(6, 0))
         .onClick([this, index](Click click) { onClick(index, click); }).selected(isSelected);
     return isSelected ? servingField(whole) : whole;

@@ -22,7 +22,8 @@ View PlainButton::body() {
         .home = isHome ? Home::Spare : Home::None,
         .isMessage = isMessage,
     };
-    View ring = Stroke(chrome().accent, 2, shape.kind == Shape::Rounded ? Shape(shape.radius + 2) : shape).padding(-2).clickThrough();
+    const Shape around = shape.kind == Shape::Rounded ? Shape(shape.radius + 2) : shape;
+    View ring = Stroke(chrome().accent, 2, around).padding(-2).clickThrough();
     View button = label.onClick(action);
     if (!name.isEmpty()) button = std::move(button).label(name);       // an empty one would keep it from being told
     if (isOn) button = std::move(button).checked(*isOn);

@@ -36,7 +36,8 @@ View ProjectAvatar::body() {
 
 View ProjectTile(const QString& symbol, double size, double symbolSize) {
     double side = len(size);
-    return Symbol(symbol, pt(symbolSize), Medium).color(chrome().textSecondary).frame({side, side}).background(chrome().chip, side * 0.28);
+    return Symbol(symbol, pt(symbolSize), Medium).color(chrome().textSecondary)
+        .frame({side, side}).background(chrome().chip, side * 0.28);
 }
 
 }  // namespace qorv

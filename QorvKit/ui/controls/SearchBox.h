@@ -25,7 +25,8 @@ struct SearchBox : Component {
 // In a panel: on a ground of its own, with a button that clears it.
 View inBox(SearchBox);
 
-// The same above the rows that it filters: Return and the arrows lead into them, and so does Escape once there is no text to clear.
+// The same above the rows that it filters: Return and the arrows lead into them, and so does Escape once
+// there is no text to clear.
 View inBox(SearchBox, const Action& focusRows);
 
 }  // namespace qorv

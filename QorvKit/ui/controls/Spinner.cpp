@@ -24,7 +24,9 @@ static void drawSpokes(QPainter& painter, double size, int first, const QColor& 
 }
 
 View Spinner::body() {
-    auto draw = [this](QPainter& painter, QSizeF) { drawSpokes(painter, len(size), step, color.isValid() ? color : chrome().textSecondary); };
+    auto draw = [this](QPainter& painter, QSizeF) {
+        drawSpokes(painter, len(size), step, color.isValid() ? color : chrome().textSecondary);
+    };
     return Drawing(draw).frame({len(size), len(size)}).label(say("Loading", "正在加载")).task("turn", [this] { return turn(); });
 }
 
@@ -37,7 +39,10 @@ Task<> Spinner::turn() {
 
 View Busy::body() {
     return IfItLasts{.what = isBusy ? "loading" : "", .content = [content = content, size = size](bool spins) -> View {
-        return ZStack({content ? content.opacity(spins ? 0 : 1) : nothing, spins ? Spinner{.size = size}.clickThrough() : nothing});
+        return ZStack({
+            content ? content.opacity(spins ? 0 : 1) : nothing,
+            spins ? Spinner{.size = size}.clickThrough() : nothing,
+        });
     }};
 }
 

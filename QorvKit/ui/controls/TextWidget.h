@@ -1,5 +1,5 @@
-// What Qt's text widgets share when a view shows them: the view's text and theirs follow each other, an input method is left alone
-// while it composes, and a wish for the keyboard that comes while they are hidden is met when they can be seen.
+// What Qt's text widgets share when a view shows them: the view's text and theirs follow each other, an input method is left
+// alone while it composes, and a wish for the keyboard that comes while they are hidden is met when they can be seen.
 
 #pragma once
 
@@ -36,7 +36,7 @@ class TextWidget : public Base {
         if (!composing) known = wanted;
         if (!composing && this->font() != dressed.font) this->setFont(dressed.font);
         this->setPlaceholderText(dressed.placeholder);
-        if (this->accessibleName() != dressed.name) this->setAccessibleName(dressed.name);       // readers are told of it each time
+        if (this->accessibleName() != dressed.name) this->setAccessibleName(dressed.name);       // readers are told each time
         colorText(*this);
         if (!wishes.asks(dressed.focusToken)) return;
         wantsKeyboard = true;
@@ -70,7 +70,8 @@ class TextWidget : public Base {
         dressed.text.set(known);
     }
 
-    // What was taken off the text's beginning while somebody composed at its end goes here, too: a message that is committed by then.
+    // What was taken off the text's beginning while somebody composed at its end goes here, too:
+    // a message that is committed by then.
     void giveWay() {
         const QString now = dressed.text.get(), mine = written();
         if (now != known && known.endsWith(now) && mine.startsWith(known)) write(now + mine.sliced(known.size()));

@@ -15,8 +15,10 @@ using namespace view;
 
 std::optional<ActivityCard::Work> ActivityCard::work(const AppStore& store) {
     const auto* project = store.selectedProject();
-    if (const auto running = project ? *project->work->activity : std::nullopt)
-        return Work{running->helper.isEmpty() ? running->title : running->title + " · " + shownPath(running->helper), running->canStop ? [work = project->work] { work->stop(); } : Action()};
+    if (const auto running = project ? *project->work->activity : std::nullopt) {
+        return Work{running->helper.isEmpty() ? running->title : running->title + " · " + shownPath(running->helper),
+                    running->canStop ? [work = project->work] { work->stop(); } : Action()};
+    }
     if (const auto& printing = *MarkdownExport::printing()) return Work{printing->title, [job = printing->job] { job.cancel(); }};
     return {};
 }

@@ -43,7 +43,8 @@ QList<AllProjectsList::Entry> AllProjectsList::entries() const {
     if (!searched.isEmpty()) {
         QStringList keys;
         for (const auto& project : all) keys += project->key;
-        lines = ProjectTree::sidebarLines(SidebarTree::sidebarRows(*store, SidebarTree::projectIndices(*store, searched)), keys, groups, {});
+        const auto rows = SidebarTree::sidebarRows(*store, SidebarTree::projectIndices(*store, searched));
+        lines = ProjectTree::sidebarLines(rows, keys, groups, {});
     }
 
     auto entry = [&](const ProjectTree::Line& line) -> Entry {

@@ -95,8 +95,10 @@ View AccessNeededView::body() {
                       "App Store 版只能打开你选择过的文件夹。请选择这个仓库所在的文件夹，或者选它的上级文件夹，一次覆盖多个仓库。"),
         .note = shownPath(project->url.path()),
     }, {
-        noticeButton(say("Grant Access…", "授权访问…"), "lock.open", true, [this] { FolderAccess::grantAccess(*store, *project); }),
-        noticeButton(say("Remove from List", "从列表移除"), "minus.circle", false, [this] { RemovingProjects::remove(*store, *project); }),
+        noticeButton(say("Grant Access…", "授权访问…"), "lock.open", true,
+                     [this] { FolderAccess::grantAccess(*store, *project); }),
+        noticeButton(say("Remove from List", "从列表移除"), "minus.circle", false,
+                     [this] { RemovingProjects::remove(*store, *project); }),
     });
 }
 

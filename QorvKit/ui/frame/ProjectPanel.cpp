@@ -72,7 +72,9 @@ View ProjectPanel::buttons(Buttons shown) const {
         all && project->tab == ProjectTab::changes && !project->comparison ? View(RollbackButton{.project = project}) : nothing,
         shown >= Buttons::Refresh ? refreshButton() : nothing,
         all && project->tab == ProjectTab::changes ? View(CommandButton{.command = "git.stashes"}) : nothing,
-        all ? View(CommandButton{.command = "view.flat", .symbol = store->settings.changes.flatList ? "list.bullet" : "list.bullet.indent"}) : nothing,
+        all ? View(CommandButton{.command = "view.flat",
+                                 .symbol = store->settings.changes.flatList ? "list.bullet" : "list.bullet.indent"})
+            : nothing,
         Regions::isTopTrailingRegion(*store, Region::list) ? View(LayoutSwitches{}) : nothing,
     });
 }

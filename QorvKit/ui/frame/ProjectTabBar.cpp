@@ -41,7 +41,8 @@ View ProjectTabBar::body() {
     QList<TopTab> aside;
     std::ranges::copy_if(all, std::back_inserter(aside), &TopTab::aside);
     auto* selected = store->selectedProject();
-    auto active = Groups::activeGroup(*store) ? Groups::activeGroup(*store) : selected ? Tabs::tabKey(*store, *selected) : std::nullopt;
+    auto active = Groups::activeGroup(*store);
+    if (!active && selected) active = Tabs::tabKey(*store, *selected);
 
     auto drop = *dragged ? tabDrop((*dragged)->point, shown, *frames) : TabDrop();
     View mark = drop.mark ? Fill(c.accent, 1).frame({2, len(20)}).offset(*drop.mark - 1, 0).clickThrough() : nothing;
@@ -104,7 +105,9 @@ View ProjectTabBar::lessUsedMenu(const QList<TopTab>& aside, bool isTarget) {
     QString title = say("Less Used", "不常用"), help = say("Less used projects · drag a tab here to set it aside",
                                                            "不常用的项目 · 把标签拖到这里即可放进不常用");
     if (!aside.isEmpty()) title += " · " + QString::number(aside.size());
-    if (changes > 0) help += '\n' + counted(changes, say("1 change in them", "其中共有 1 处改动"), say("%1 changes in them", "其中共有 %1 处改动"));
+    if (changes > 0) {
+        help += '\n' + counted(changes, say("1 change in them", "其中共有 1 处改动"), say("%1 changes in them", "其中共有 %1 处改动"));
+    }
     View face = Text(title).font(pt(11.5), Medium).color(isTarget ? c.accent : c.textSecondary).rigid()
         .padding(10, 0).frame({.height = len(24)}).background(isTarget ? faded(c.accent, 0.18) : faded(c.textPrimary, 0.05), 6);
     return PlainButton{

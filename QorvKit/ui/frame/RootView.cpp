@@ -87,7 +87,8 @@ struct ToldProject : Component {
     Alive alive = {};
 
     View body() {
-        return Gap(0).onChange(*store->selectedProjectID, [this] { onMain(alive([this] { tell(); })); });      // after what has the keyboard then
+        // Readers tell it after what has the keyboard then.
+        return Gap(0).onChange(*store->selectedProjectID, [this] { onMain(alive([this] { tell(); })); });
     }
 
    private:
@@ -121,8 +122,9 @@ Placement RootView::placement(QSizeF size) const {
     auto& settings = store->settings;
     double header = store->titlebarHeight;
     double top = Regions::showsProjectTabs(*store) ? header : 0;
-    return WindowLayout::frames(WindowLayout::tree(settings.regions.layout), Regions::visibleRegions(*store), settings.regions.sizes(),
-                                QRectF(0, 0, size.width(), std::max(0.0, size.height() - top)), header + 1);
+    const QRectF room(0, 0, size.width(), std::max(0.0, size.height() - top));
+    return WindowLayout::frames(WindowLayout::tree(settings.regions.layout), Regions::visibleRegions(*store),
+                                settings.regions.sizes(), room, header + 1);
 }
 
 // In the middle of the viewer if there is room: the report of a commit would cover the button for the next one.
@@ -160,7 +162,8 @@ View RootView::content(const Placement& layout) {
 View RootView::panels(const Placement& layout) {
     auto list = WindowLayout::frame(Region::list, layout.frames), terminal = WindowLayout::frame(Region::terminal, layout.frames);
     const auto group = Groups::activeGroup(*store);
-    const View listed = group ? View(GroupPanel{.folder = *group}) : View(ProjectPanel{.project = store->selectedProject()->shared_from_this()});
+    const View listed = group ? View(GroupPanel{.folder = *group})
+                              : View(ProjectPanel{.project = store->selectedProject()->shared_from_this()});
     return Group({
         list ? placed(listed, *list).hidden(isCovered()) : nothing,
         viewer(layout),
@@ -168,8 +171,8 @@ View RootView::panels(const Placement& layout) {
     });
 }
 
-// Maximized it lies above everything else. On the way there or back a picture of it moves. The terminal waits below the window, not
-// hidden: what is hidden loses the keyboard.
+// Maximized it lies above everything else. On the way there or back a picture of it moves. The terminal waits below the
+// window, not hidden: what is hidden loses the keyboard.
 View RootView::terminals(const QRectF& bounds, const QRectF& frame) {
     const bool isMaximized = store->terminals->isMaximized;
     const auto& still = *store->terminals->still;
@@ -183,8 +186,10 @@ View RootView::terminals(const QRectF& bounds, const QRectF& frame) {
         }, place);
     };
     return Group({
-        panel(isMaximized ? bounds : frame, isMaximized, {}).offset(0, still ? 2 * bounds.height() : 0).zOrder(isMaximized ? 5 : 0).id("terminal"),
-        still ? Floating(panel(still->grown ? bounds : frame, still->maximized, still->image)).clickThrough().zOrder(6).id("still")
+        panel(isMaximized ? bounds : frame, isMaximized, {})
+            .offset(0, still ? 2 * bounds.height() : 0).zOrder(isMaximized ? 5 : 0).id("terminal"),
+        still ? Floating(panel(still->grown ? bounds : frame, still->maximized, still->image))
+                    .clickThrough().zOrder(6).id("still")
               : nothing,
     });
 }
@@ -194,7 +199,8 @@ View RootView::viewer(const Placement& layout) {
     auto shown = WindowLayout::frame(Region::viewer, layout.frames);
     if (shown) *viewerFrame = *shown;
     if (viewerFrame->isEmpty()) *viewerFrame = layout.bounds;
-    return placed(ViewerPanel{.project = store->selectedProject()->shared_from_this()}, *viewerFrame).hidden(!shown || isCovered());
+    return placed(ViewerPanel{.project = store->selectedProject()->shared_from_this()}, *viewerFrame)
+        .hidden(!shown || isCovered());
 }
 
 // Real widgets would lie above it.

@@ -1,5 +1,5 @@
-// The line at the foot of a window that reports what was done, perhaps with a button that takes it back. Above it stands what still
-// runs.
+// The line at the foot of a window that reports what was done, perhaps with a button that takes it back.
+// Above it stands what still runs.
 
 #pragma once
 

@@ -1,5 +1,5 @@
-// The line at the foot of a window in which dialogs wait whose user had gone on to something else. It has room of its own: nothing
-// that is typed below may be covered.
+// The line at the foot of a window in which dialogs wait whose user had gone on to something else. It has room of
+// its own: nothing that is typed below may be covered.
 
 #pragma once
 

@@ -25,7 +25,8 @@ View BranchList::body() {
     KeyboardList<BranchRow> list{
         .rows = graph.rows,
         .selection = Binding<std::optional<QString>>([&graph] { return graph.selectedBranchID.get(); }, select),
-        .multiSelection = {[&graph] { return graph.selectedBranchIDs.get(); }, [&graph](const QSet<QString>& ids) { graph.selectBranches(ids); }},
+        .multiSelection = {[&graph] { return graph.selectedBranchIDs.get(); },
+                           [&graph](const QSet<QString>& ids) { graph.selectBranches(ids); }},
         .focusToken = graph.branchFocusToken,
         .name = "branches",
         .rowHeight = 26,
@@ -51,7 +52,8 @@ View BranchList::row(const BranchRow& row) const {
     GitGraphModel& graph = *store->gitGraph;
     const GitRef* ref = row.ref();
     const auto project = graph.project();
-    const bool isNew = ref && ref->kind == GitRef::Kind::local && !ref->upstream && project && project->unpushed->contains(ref->target);
+    const bool isNew = ref && ref->kind == GitRef::Kind::local && !ref->upstream &&
+                       project && project->unpushed->contains(ref->target);
     return BranchRowView{
         .row = row,
         .distance = ref ? graph.distance(*ref) : Git::UpstreamDistance(),

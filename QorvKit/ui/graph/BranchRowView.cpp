@@ -12,7 +12,9 @@ using namespace view;
 
 static QString favoriteHelp() { return say("Favorite · Space or right-click to remove", "已收藏 · 按空格或右键取消"); }
 
-static QString age(const GitRef& ref, DateStyle style) { return relativeDateText(ref.date, QDateTime::currentDateTimeUtc(), usesChinese(), style); }
+static QString age(const GitRef& ref, DateStyle style) {
+    return relativeDateText(ref.date, QDateTime::currentDateTimeUtc(), usesChinese(), style);
+}
 
 static View triangle(bool isOpen, double width) {
     return Symbol("chevron.right", pt(8), Bold).rotated(isOpen ? 90 : 0).frame({.width = len(width)});
@@ -56,15 +58,19 @@ View BranchRowView::content(const GitRef& ref) const {
     auto& c = chrome();
     const QString last = ref.shortName.section('/', -1, -1, QString::SectionSkipEmpty);
     const QString name = row.fullName || last.isEmpty() ? ref.shortName : last;
-    const char* symbol = ref.kind == GitRef::Kind::local ? "arrow.triangle.branch" : ref.kind == GitRef::Kind::remote ? "cloud" : "tag";
+    using Kind = GitRef::Kind;
+    const char* symbol = ref.kind == Kind::local ? "arrow.triangle.branch" : ref.kind == Kind::remote ? "cloud" : "tag";
     const auto count = [&](const char* arrow, int commits) {
-        return commits < 1 ? nothing : Text(QString::fromUtf8(arrow) + QString::number(commits)).font(pt(10.5), Medium).color(c.textSecondary).rigid();
+        return commits < 1 ? nothing
+                           : Text(QString::fromUtf8(arrow) + QString::number(commits))
+                                 .font(pt(10.5), Medium).color(c.textSecondary).rigid();
     };
     const QString date = showDate ? age(ref, DateStyle::Short) : QString();
     return Group({
         Gap(len(10)),
         (ref.isHead ? Symbol("checkmark", pt(10.5), Bold).color(c.added) : Symbol(symbol, pt(10.5))).frame({.width = len(16)}),
-        Text(name).font(pt(12.5), ref.isHead ? Semibold : Regular).color(c.textPrimary).lines(1).elide(Qt::ElideMiddle).priority(1),
+        Text(name).font(pt(12.5), ref.isHead ? Semibold : Regular).color(c.textPrimary)
+            .lines(1).elide(Qt::ElideMiddle).priority(1),
         Spacer(4),
         favorite ? Symbol("star.fill", pt(10.5)).color(c.textSecondary).toolTip(favoriteHelp()) : nothing,
         count("↑", distance.ahead),
@@ -86,7 +92,8 @@ QString BranchRowView::help() const {
     }
     lines.append(favorite ? favoriteHelp() : say("Space or right-click to add to favorites", "按空格或右键添加到收藏"));
     if (ref->upstream) {
-        lines.append(fill(ref->upstreamGone ? say("Upstream %1 is gone", "上游 %1 已不存在") : say("Tracking %1", "跟踪 %1"), *ref->upstream));
+        const QString pattern = ref->upstreamGone ? say("Upstream %1 is gone", "上游 %1 已不存在") : say("Tracking %1", "跟踪 %1");
+        lines.append(fill(pattern, *ref->upstream));
     }
     if (neverPushed) lines.append(say("Not pushed: no remote has it yet", "未推送：还没有推送到任何远程"));
     return lines.join('\n');

@@ -29,30 +29,32 @@ View CommitDetailsPane::body() {
     const auto commit = log->selectedCommit();
     const auto& read = *log->details;
     const CommitDetails* details = commit && read && read->hash == commit->hash ? &*read : nullptr;
-    View shown = !commit && log->isLoading ? Gap(0).expand() : !commit ? EmptyListState("text.alignleft", say("No commit selected", "未选中提交"))
-                         : SizeReader([=, this, known = details ? std::optional(*details) : std::nullopt](QSizeF size) {
-        const CommitDetails* details = known ? &*known : nullptr;
-        return VStack({.spacing = 0}, {
-            Scroll(message(*commit, details), {.hugsContent = true, .most = size.height() * 0.55}),
-            Fill(chrome().hairline).frame({.height = 1}),
-            files(*commit, details),
-        });
-    });
+    View shown = !commit && log->isLoading ? Gap(0).expand()
+        : !commit ? EmptyListState("text.alignleft", say("No commit selected", "未选中提交"))
+        : SizeReader([=, this, known = details ? std::optional(*details) : std::nullopt](QSizeF size) {
+              const CommitDetails* details = known ? &*known : nullptr;
+              return VStack({.spacing = 0}, {
+                  Scroll(message(*commit, details), {.hugsContent = true, .most = size.height() * 0.55}),
+                  Fill(chrome().hairline).frame({.height = 1}),
+                  files(*commit, details),
+              });
+          });
     const auto load = [log] { log->loadDetails(); };
     return shown.onAppear(load).onChange(log->selected, load).onChange(commit.has_value(), load);
 }
 
 View CommitDetailsPane::message(const Commit& commit, const CommitDetails* details) const {
     return VStack({.spacing = 10, .align = Align::Left}, {
-        Text(replaceEmojiShortcodes(details ? details->message : commit.subject)).font(pt(12.5)).color(chrome().textPrimary).selectable()
-            .expandWidth(Align::Left),
+        Text(replaceEmojiShortcodes(details ? details->message : commit.subject))
+            .font(pt(12.5)).color(chrome().textPrimary).selectable().expandWidth(Align::Left),
         facts(commit, details),
     }).padding(12, 10);
 }
 
 View CommitDetailsPane::facts(const Commit& commit, const CommitDetails* details) const {
     const auto project = store->gitGraph->project();
-    const QString help = say("Copy full hash", "复制完整哈希"), address = commit.email.isEmpty() ? QString() : " <" + commit.email + '>';
+    const QString help = say("Copy full hash", "复制完整哈希");
+    const QString address = commit.email.isEmpty() ? QString() : " <" + commit.email + '>';
     QStringList parents;
     for (const QString& parent : commit.parents) parents.append(parent.left(7));
     PlainButton copy{.label = Symbol("doc.on.doc", pt(9.5)), .name = help, .action = [this, hash = commit.hash] {
@@ -67,7 +69,8 @@ View CommitDetailsPane::facts(const Commit& commit, const CommitDetails* details
         Text(dateTime(commit.date)),
         HStack({.spacing = 4}, {Text(commit.hash.left(12)).font(codeTextFont(11)), View(copy).toolTip(help)}),
         parents.size() > 1 ? Text(fill(say("Merge of %1", "合并自 %1"), parents.join(say(", ", "、")))) : nothing,
-        CommitBranchesLine(commit.hash, details ? details->branches : std::nullopt, project && project->unpushed->contains(commit.hash)),
+        CommitBranchesLine(commit.hash, details ? details->branches : std::nullopt,
+                           project && project->unpushed->contains(commit.hash)),
     }).font(pt(11)).color(chrome().textTertiary);
 }
 

@@ -32,8 +32,10 @@ View CommitGraphList::emptyState(const CommitLog& log) const {
         return EmptyListState("point.3.connected.trianglepath.dotted", say("Could not read the history", "无法读取提交历史"), *problem);
     }
     if (!graph.isSearching()) return EmptyListState("point.3.connected.trianglepath.dotted", say("No commits yet", "还没有提交"));
-    const QString part = say("Only the latest %1 commits were searched; search older ones in the Log.", "只搜索了最近 %1 个提交，更早的请在“历史”里搜索。");
-    return EmptyListState("magnifyingglass", say("No matching commits", "没有匹配的提交"), graph.searchedPart ? fill(part, mostSearched) : QString());
+    const QString part = say("Only the latest %1 commits were searched; search older ones in the Log.",
+                             "只搜索了最近 %1 个提交，更早的请在“历史”里搜索。");
+    return EmptyListState("magnifyingglass", say("No matching commits", "没有匹配的提交"),
+                          graph.searchedPart ? fill(part, mostSearched) : QString());
 }
 
 View CommitGraphList::rows(const std::shared_ptr<CommitLog>& log) {

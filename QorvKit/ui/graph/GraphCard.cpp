@@ -45,7 +45,9 @@ View GraphCard::header() const {
             .action = [this, isMaximized] { store->settings.history.gitGraphMaximized.set(!isMaximized); },
         },
         Fill(c.hairline).frame({1, len(16)}).padding(4, 0),
-        selected && selected->id == *graph.projectID ? View(RemoteButtons{.project = store->selectedProject()->shared_from_this()}) : nothing,
+        selected && selected->id == *graph.projectID
+            ? View(RemoteButtons{.project = store->selectedProject()->shared_from_this()})
+            : nothing,
         Text(graph.summary()).font(pt(11)).color(c.textTertiary).lines(1),
         log && log->isLoading && !log->commits->isEmpty() ? View(Spinner{.size = 10}) : nothing,
         Spacer(16),
@@ -55,10 +57,12 @@ View GraphCard::header() const {
 
 View GraphCard::body() {
     auto& c = chrome();
-    auto& settings = store->settings;
-    const auto columns = GraphColumns::of(width, settings.history.gitGraphBranchesWidth, settings.history.gitGraphDetailsWidth, settings.history.gitGraphDetails);
+    auto& history = store->settings.history;
+    const auto columns = GraphColumns::of(width, history.gitGraphBranchesWidth, history.gitGraphDetailsWidth,
+                                          history.gitGraphDetails);
     ResizeHandle branchesEdge{
-        .width = {[width = columns.branches] { return width; }, [this](double width) { store->settings.history.gitGraphBranchesWidth.set(width); }},
+        .width = {[width = columns.branches] { return width; },
+                  [this](double width) { store->settings.history.gitGraphBranchesWidth.set(width); }},
         .range = {len(140), columns.mostBranches},
         .color = c.hairline,
         .onDoubleClick = [this] { store->settings.history.gitGraphBranchesWidth.set({}); },
@@ -85,7 +89,9 @@ View GraphCard::body() {
 // They lie to the right of their edge.
 void GraphCard::resizeDetails(std::optional<double> moved, double shown, double most) {
     const auto wanted = draggedLength(detailsStart, shown, moved, -1);
-    if (wanted) store->settings.history.gitGraphDetailsWidth.set(rounded(std::min(std::max(*wanted, len(220)), std::max(most, len(220)))));
+    if (!wanted) return;
+    const double least = len(220);
+    store->settings.history.gitGraphDetailsWidth.set(rounded(std::min(std::max(*wanted, least), std::max(most, least))));
 }
 
 }  // namespace qorv

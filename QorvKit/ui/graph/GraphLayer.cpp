@@ -18,9 +18,13 @@ GraphColumns GraphColumns::of(double card, std::optional<double> branches, std::
     const double room = card - (hasDetails ? 2 : 1);
     GraphColumns columns;
     columns.mostBranches = std::max(room - leastCommits - (hasDetails ? leastDetails : 0), leastBranches);
-    columns.branches = branches ? std::clamp(*branches, leastBranches, columns.mostBranches) : std::clamp(rounded(card / 5), len(200), len(270));
+    columns.branches = branches ? std::clamp(*branches, leastBranches, columns.mostBranches)
+                                : std::clamp(rounded(card / 5), len(200), len(270));
     columns.mostDetails = std::max(room - leastCommits - columns.branches, leastDetails);
-    if (hasDetails) columns.details = std::clamp(details.value_or(std::min(rounded(card / 4), len(300))), leastDetails, columns.mostDetails);
+    if (hasDetails) {
+        const double wanted = details.value_or(std::min(rounded(card / 4), len(300)));
+        columns.details = std::clamp(wanted, leastDetails, columns.mostDetails);
+    }
     columns.commits = std::max(0.0, room - columns.branches - columns.details);
     return columns;
 }
@@ -29,7 +33,9 @@ GraphColumns GraphColumns::of(double card, std::optional<double> branches, std::
 QRectF GraphLayer::frame(QSizeF window) const {
     const auto& settings = store->settings;
     const double header = store->titlebarHeight, top = (Regions::showsProjectTabs(*store) ? header : 0) + header + 4;
-    if (settings.history.gitGraphMaximized) return {8, top, std::max(0.0, window.width() - 16), std::max(0.0, window.height() - top - 8)};
+    if (settings.history.gitGraphMaximized) {
+        return {8, top, std::max(0.0, window.width() - 16), std::max(0.0, window.height() - top - 8)};
+    }
     const QPointF anchor = store->gitGraphAnchor.get().value_or(QPointF(12, top));
     const double y = std::min(0.4 * window.height(), anchor.y());
     const double width = std::min(window.width() - 16, len(940) + (settings.history.gitGraphDetails ? len(300) + 1 : 0));

@@ -40,11 +40,12 @@ View GraphRowView::body() {
         .frame({.width = columns.author}, Align::Left);
     View cells = HStack({.spacing = gap}, {
         Gap(GraphLanes::laneWidth() * columns.lanes + 6),
-        HStack({.spacing = 6}, {LabelsAndSubject(labels, subject, 8), unpushed ? UnpushedMark() : nothing}).padding({.right = besideSubject})
-            .expandWidth(Align::Left),
+        HStack({.spacing = 6}, {LabelsAndSubject(labels, subject, 8), unpushed ? UnpushedMark() : nothing})
+            .padding({.right = besideSubject}).expandWidth(Align::Left),
         columns.author > 0 ? author : nothing,
         columns.date > 0 ? Text(age).lines(1).frame({.width = columns.date}, Align::Right) : nothing,
-        columns.hash > 0 ? Text(commit.hash.left(7)).font(codeTextFont(11)).frame({.width = columns.hash}, Align::Right) : nothing,
+        columns.hash > 0 ? Text(commit.hash.left(7)).font(codeTextFont(11)).frame({.width = columns.hash}, Align::Right)
+                         : nothing,
     }).font(pt(11.5)).color(c.textTertiary).padding({.left = leftEdge, .right = rightEdge}).expand();
     GraphLanes drawing{.row = row, .inset = leftEdge, .lanes = columns.lanes, .menu = menu, .chips = chips, .fill = under};
     return cells.overlay(drawing).onMarks<QList<RefLabel>>([this](const RefChipFrames& frames) {

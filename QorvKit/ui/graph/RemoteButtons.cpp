@@ -64,7 +64,8 @@ View RemoteButtons::pullOrUpdate() const {
     }
     const QString help = say("Bring %1 up to %2, without checking it out", "把 %1 更新到 %2，不用检出");
     return FooterButton{.symbol = "arrow.down",
-                        .title = counted(fill(say("Pull %1", "拉取 %1"), branch->shortName), store->gitGraph->distance(*branch).behind),
+                        .title = counted(fill(say("Pull %1", "拉取 %1"), branch->shortName),
+                                         store->gitGraph->distance(*branch).behind),
                         .help = fill(help, branch->shortName, *branch->upstream),
                         .action = [this, ref = *branch] { Pulling::updateBranch(*store, *project, ref); }};
 }

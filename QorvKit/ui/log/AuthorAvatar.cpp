@@ -18,14 +18,16 @@ View AuthorAvatar::body() {
 
     const QString letter = upper(firstCharacters(trimBlanks(name), 1));
     return Fill(avatarColors(name), Shape::Ellipse).frame(disc)
-        .overlay(Text(letter.isEmpty() ? "?" : letter).font(pt(size * 0.56), Bold, Design::Rounded).color(Qt::white).lines(1).label({}).rigid())
+        .overlay(Text(letter.isEmpty() ? "?" : letter).font(pt(size * 0.56), Bold, Design::Rounded)
+                     .color(Qt::white).lines(1).label({}).rigid())
         .onAppear(request).onChange(github ? email : QString(), request);
 }
 
 View CommitAvatar(const Commit& commit, Settings::AuthorAvatars avatars, bool onGitHub, double size) {
     using Choice = Settings::AuthorAvatars;
     if (avatars == Choice::off) return nothing;
-    return AuthorAvatar{.name = commit.author, .email = commit.email, .github = avatars == Choice::github && onGitHub, .size = size};
+    return AuthorAvatar{.name = commit.author, .email = commit.email,
+                        .github = avatars == Choice::github && onGitHub, .size = size};
 }
 
 }  // namespace qorv

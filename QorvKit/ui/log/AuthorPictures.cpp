@@ -89,7 +89,8 @@ Task<QByteArray> AuthorPictures::download(QString address) {
 
 Task<QByteArray> AuthorPictures::ask(QString address) const {
     const QString escaped = QString::fromLatin1(QUrl::toPercentEncoding(address, "@"));
-    return fetch("https://" + host + "/u/e?email=" + escaped + "&s=64", {.mostBytes = mostBytes, .deadline = std::chrono::seconds(15)});
+    return fetch("https://" + host + "/u/e?email=" + escaped + "&s=64",
+                 {.mostBytes = mostBytes, .deadline = std::chrono::seconds(15)});
 }
 
 }  // namespace qorv

@@ -1,7 +1,8 @@
 // The pictures of authors, from the service that hosts their repositories. They are kept for a week; whatever fails leaves an
 // author without one. Main thread.
 //
-// The service learns the addresses of authors. So its host is a setting of the build, `QORV_AVATAR_HOST`; without one nobody is asked.
+// The service learns the addresses of authors. So its host is a setting of the build,
+// `QORV_AVATAR_HOST`; without one nobody is asked.
 
 #pragma once
 

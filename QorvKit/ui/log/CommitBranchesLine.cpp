@@ -31,7 +31,8 @@ View shownBranches(const QString& commit, const std::optional<QStringList>& bran
     if (branches->isEmpty()) return Text(say("On no branch", "不在任何分支上"));
     const QString names = branches->first(qMin(most, branches->size())).join(say(", ", "、"));
     if (branches->size() <= most) return Text(names).lines(2);
-    return Text(names + (usesChinese() ? fill(" 等 %1 个分支", branches->size()) : fill(" and %1 more", branches->size() - most))).lines(2);
+    const QString rest = usesChinese() ? fill(" 等 %1 个分支", branches->size()) : fill(" and %1 more", branches->size() - most);
+    return Text(names + rest).lines(2);
 }
 
 }  // namespace

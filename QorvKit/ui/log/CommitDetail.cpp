@@ -52,7 +52,9 @@ View CommitDetail::body() {
     DetailTabs tabs{.selection = details, .pick = [this](LogDetails picked) { store->settings.history.logDetails.set(picked); }};
     return VStack({.spacing = 0}, {
         View(tabs).frame({.height = tabsHeight()}),
-        commit && details != LogDetails::files ? message(*commit, room.shown(details, settings.history.logMessageHeight)) : nothing,
+        commit && details != LogDetails::files
+            ? message(*commit, room.shown(details, settings.history.logMessageHeight))
+            : nothing,
         commit && details == LogDetails::all ? divider(room.most()) : nothing,
         details == LogDetails::message ? Spacer() : files(rows).limits({.minHeight = room.files()}),
     });
@@ -71,7 +73,9 @@ View CommitDetail::message(const Commit& commit, double room) {
     return VStack({.spacing = 4, .align = Align::Left}, {
         header(commit),
         View(text).id(commit.hash),
-        isOne ? CommitBranchesLine(commit.hash, isRead ? details->branches : std::nullopt, project->unpushed->contains(commit.hash)) : nothing,
+        isOne ? CommitBranchesLine(commit.hash, isRead ? details->branches : std::nullopt,
+                                   project->unpushed->contains(commit.hash))
+              : nothing,
     }).padding(14, 8).priority(1);
 }
 
@@ -88,7 +92,8 @@ View CommitDetail::header(const Commit& commit) const {
         });
     };
     // Who it was matters more than the time of day.
-    View line = count < 2 ? FirstThatFits(Qt::Horizontal, {one(dateTime(commit.date)), one(dateOnly(commit.date))}) : Text(several);
+    View line = count < 2 ? FirstThatFits(Qt::Horizontal, {one(dateTime(commit.date)), one(dateOnly(commit.date))})
+                          : Text(several);
     return line.font(pt(11)).color(chrome().textTertiary).lines(1).expandWidth(Align::Left);
 }
 

@@ -71,14 +71,17 @@ CommitHoverCard::CommitHoverCard() {
     card.hidden = [this] { hide(); };
 }
 
-void CommitHoverCard::hover(const Commit& commit, const std::optional<Location>& root, bool hovering, Settings::AuthorAvatars avatars,
-                            bool onGitHub) {
+void CommitHoverCard::hover(const Commit& commit, const std::optional<Location>& root, bool hovering,
+                            Settings::AuthorAvatars avatars, bool onGitHub) {
     if (hovering == (current == commit.hash)) return;          // the pointer is on another row by now, whose card stays
     hide();
     if (!hovering) return;
     current = commit.hash;
     // Not over the menu that a click opens, nor while somebody types.
-    monitor.emplace(InputEvent::MouseDown | InputEvent::KeyDown | InputEvent::Wheel, [this](const InputEvent&) { return hide(), false; });
+    monitor.emplace(InputEvent::MouseDown | InputEvent::KeyDown | InputEvent::Wheel, [this](const InputEvent&) {
+        hide();
+        return false;
+    });
     pending.replace([=, this] { return wait({commit, root, avatars, onGitHub}); });
 }
 

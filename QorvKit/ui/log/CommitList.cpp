@@ -77,7 +77,8 @@ View CommitList::row(int index, bool selected, bool focused) const {
     minute.get();
     const Commit commit = project->log.commits->value(index);
     const auto& avatars = *store->settings.history.authorAvatars;
-    CommitRowView row{.commit = commit, .unpushed = project->unpushed->contains(commit.hash), .avatars = avatars, .onGitHub = project->onGitHub};
+    CommitRowView row{.commit = commit, .unpushed = project->unpushed->contains(commit.hash),
+                      .avatars = avatars, .onGitHub = project->onGitHub};
     if (const GraphRow* graph = project->log.row(index)) {
         row.graph = *graph;
         row.lanes = GraphLanes::inAQuarterOf(len(store->settings.regions.listWidth), project->log.lanes());

@@ -37,7 +37,8 @@ class LongText : public QPlainTextEdit {
    protected:
     void contextMenuEvent(QContextMenuEvent* event) override {
         const QString selected = textCursor().selectedText().replace(QChar::ParagraphSeparator, '\n');
-        if (!selected.isEmpty()) popUp({{.title = say("Copy", "复制"), .run = [selected] { copyText(selected); }}}, this, event->pos());
+        if (selected.isEmpty()) return;
+        popUp({{.title = say("Copy", "复制"), .run = [selected] { copyText(selected); }}}, this, event->pos());
     }
 
    private:
@@ -66,7 +67,8 @@ View CommitMessageView::longText() const {
         shownHeight.set(frame.height());
     };
     const QColor panel = chrome().panel;
-    View fade = Floating(Fill(Gradient{.from = faded(panel, 0), .to = panel, .down = true}).frame({.height = fadedLength()}).clickThrough());
+    const Gradient fading{.from = faded(panel, 0), .to = panel, .down = true};
+    View fade = Floating(Fill(fading).frame({.height = fadedLength()}).clickThrough());
     return Hosted<LongText>([] { return new LongText; }, [this](LongText& field) { field.update(text); })
         .atMost({.height = room}).overlay(fade, Align::Bottom).onFrame(tell);
 }

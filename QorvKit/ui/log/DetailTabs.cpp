@@ -18,7 +18,8 @@ struct DetailTab : Component {
 
     View body() {
         auto& c = chrome();
-        View face = Text(title).font(pt(11), isSelected ? Semibold : Regular).color(isSelected ? c.textPrimary : c.textTertiary).lines(1)
+        View face = Text(title).font(pt(11), isSelected ? Semibold : Regular)
+            .color(isSelected ? c.textPrimary : c.textTertiary).lines(1)
             .padding(8, 3).background(isSelected ? c.chip : hovering ? c.hover : QColor(Qt::transparent), 5);
         return PlainButton{.label = face, .shape = 5, .action = action}.onHover(hovering).selected(isSelected);
     }
@@ -28,9 +29,15 @@ struct DetailTab : Component {
 
 View DetailTabs::body() {
     const auto tab = [this](LogDetails details) {
-        return DetailTab{.title = Settings::title(details), .isSelected = selection == details, .action = [this, details] { pick(details); }};
+        return DetailTab{.title = Settings::title(details), .isSelected = selection == details,
+                         .action = [this, details] { pick(details); }};
     };
-    return HStack({.spacing = 2}, {tab(LogDetails::all), tab(LogDetails::message), tab(LogDetails::files), Spacer()}).padding(10, 0);
+    return HStack({.spacing = 2}, {
+        tab(LogDetails::all),
+        tab(LogDetails::message),
+        tab(LogDetails::files),
+        Spacer(),
+    }).padding(10, 0);
 }
 
 }  // namespace qorv

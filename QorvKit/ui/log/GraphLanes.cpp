@@ -65,7 +65,8 @@ void drawLines(QPainter& painter, const LinesKey& key) {
     std::map<int, std::pair<QRgb, QPainterPath>> layers;
     for (const auto& [span, from, to, layer, color] : key.lines) {
         const QPointF begin(centerOf(from, key.inset), span == Way::outOfNode ? middle : 0);
-        const QPointF end(centerOf(span == Way::through ? from : to, key.inset), span == Way::intoNode ? middle : key.size.height());
+        const QPointF end(centerOf(span == Way::through ? from : to, key.inset),
+                          span == Way::intoNode ? middle : key.size.height());
         const QPointF bend(0, (end.y() - begin.y()) * 0.6);
         auto& [ink, path] = layers[layer];
         ink = color;
@@ -90,7 +91,8 @@ void copyLines(QPainter& painter, LinesKey key) {
     }
     key.scale = grid->scale;
     grid->copy(painter, grid->at(QPointF()), perThread<PictureCache<LinesKey, 4>>().find(key, [&] {
-        QImage picture = emptyPicture(QSize(int(std::ceil(key.size.width() * key.scale)), int(std::ceil(key.size.height() * key.scale))));
+        const QSizeF pixels = key.size * key.scale;
+        QImage picture = emptyPicture(QSize(int(std::ceil(pixels.width())), int(std::ceil(pixels.height()))));
         QPainter inside(&picture);
         inside.scale(key.scale, key.scale);
         drawLines(inside, key);
@@ -102,7 +104,8 @@ void copyLines(QPainter& painter, LinesKey key) {
 
 View GraphLanes::body() {
     auto& c = chrome();
-    const auto draw = [=, *this, palette = c.lanes, lines = linesOf(row, c.lanes), inside = fill.isValid() ? fill : c.window](QPainter& painter, QSizeF size) {
+    const auto draw = [=, *this, palette = c.lanes, lines = linesOf(row, c.lanes),
+                       inside = fill.isValid() ? fill : c.window](QPainter& painter, QSizeF size) {
         const double width = std::min(laneWidth() * lanes + 6 + inset, size.width());
         copyLines(painter, {.lines = lines, .size = {width, size.height()}, .inset = inset, .scale = 1});
         painter.save();

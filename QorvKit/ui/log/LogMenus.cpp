@@ -53,7 +53,8 @@ void popUpAuthorMenu(const std::shared_ptr<void>& owner, CommitLog& log, const s
 }
 
 // The latest ones of a kind.
-static void appendRefs(Menu& menu, const QString& title, GitRef::Kind kind, const QList<GitRef>& refs, const std::shared_ptr<Project>& project) {
+static void appendRefs(Menu& menu, const QString& title, GitRef::Kind kind, const QList<GitRef>& refs,
+                       const std::shared_ptr<Project>& project) {
     qsizetype count = 0;
     for (const auto& ref : refs) {
         if (ref.kind != kind || count++ >= mostItems) continue;
@@ -66,14 +67,17 @@ static void appendRefs(Menu& menu, const QString& title, GitRef::Kind kind, cons
                         .checked = project->log.query.peek().refs.contains(ref.name)});
     }
     if (count <= mostItems) return;
-    menu.push_back(note(fill(say("%1 more: Ctrl-click branches in the Git graph", "还有 %1 个：在 Git 树的分支列表里按 Ctrl 点选"), count - mostItems)));
+    menu.push_back(note(fill(say("%1 more: Ctrl-click branches in the Git graph", "还有 %1 个：在 Git 树的分支列表里按 Ctrl 点选"),
+                             count - mostItems)));
 }
 
 Menu branchFilterMenu(const std::shared_ptr<Project>& project, const QList<GitRef>& refs) {
     const LogQuery& query = project->log.query.peek();
     const bool showsAll = query.showsAllBranches() && !query.range, showsCurrent = query.refs.isEmpty() && !query.range;
-    Menu menu{{.title = say("Current Branch", "当前分支"), .run = [project] { project->showCurrentBranch(); }, .checked = showsCurrent},
-              {.title = say("All Branches", "所有分支"), .run = [project] { project->showAllBranches(); }, .checked = showsAll}};
+    Menu menu{
+        {.title = say("Current Branch", "当前分支"), .run = [project] { project->showCurrentBranch(); }, .checked = showsCurrent},
+        {.title = say("All Branches", "所有分支"), .run = [project] { project->showAllBranches(); }, .checked = showsAll},
+    };
     appendRefs(menu, say("Local Branches", "本地分支"), GitRef::Kind::local, refs, project);
     appendRefs(menu, say("Remote Branches", "远程分支"), GitRef::Kind::remote, refs, project);
     return menu;

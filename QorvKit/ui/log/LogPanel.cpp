@@ -76,7 +76,8 @@ void LogPanel::begin() const {
 // ---------------------------------------------------------------------------------------------------- Search and filters
 
 View LogPanel::header() const {
-    const Binding<QString> query([this] { return project->log.query->text; }, [this](const QString& text) { project->log.search(text); });
+    const Binding<QString> query([this] { return project->log.query->text; },
+                                 [this](const QString& text) { project->log.search(text); });
     const bool hasAuthor = project->log.query->author.has_value();
     View buttons = HStack({.spacing = 4}, {
         IconButton{
@@ -96,7 +97,8 @@ View LogPanel::header() const {
         },
     });
     return HStack({.spacing = 4}, {
-        inBox({.text = query, .placeholder = say("Search message, author or hash", "搜索提交信息、作者或哈希")}, [this] { store->focusList(); })
+        inBox({.text = query, .placeholder = say("Search message, author or hash", "搜索提交信息、作者或哈希")},
+              [this] { store->focusList(); })
             .padding({.left = 8, .top = 8, .bottom = 2}),
         buttons.padding({.top = 8, .right = 8, .bottom = 2}),
     });
@@ -110,7 +112,9 @@ void LogPanel::pickAuthor(const std::optional<LogAuthor>& author) const {
 
 void LogPanel::showBranchMenu() const {
     spawn(project, [project = project, place = MenuPlace()]() -> Task<> {
-        const auto refs = co_await qorv::background([&, repo = project->url] { return quietly([&] { return Git::refs(repo); }); });
+        const auto refs = co_await qorv::background([&, repo = project->url] {
+            return quietly([&] { return Git::refs(repo); });
+        });
         place.popUp(branchFilterMenu(project, refs));
     });
 }
@@ -166,7 +170,8 @@ View LogPanel::content() {
 static QString noMatch(const LogQuery& query) {
     if (!query.author) return say("Nothing matches the search.", "没有符合搜索条件的提交。");
     return fill(query.searched().isEmpty() ? say("None is by %1.", "没有 %1 的提交。")
-                                           : say("Nothing by %1 matches the search.", "%1 的提交都不符合搜索条件。"), shownName(*query.author));
+                                           : say("Nothing by %1 matches the search.", "%1 的提交都不符合搜索条件。"),
+                shownName(*query.author));
 }
 
 View LogPanel::emptyState() const {
@@ -182,7 +187,8 @@ View LogPanel::emptyState() const {
     }
     if (const auto& range = query.range) {
         return EmptyListState("checkmark.circle", fill(say("No commits only on %1", "没有只在 %1 上的提交"), range->includeTitle),
-                              fill(say("Every commit on %1 is on %2 too.", "%1 上的提交，%2 上都有。"), range->includeTitle, range->excludeTitle));
+                              fill(say("Every commit on %1 is on %2 too.", "%1 上的提交，%2 上都有。"),
+                                   range->includeTitle, range->excludeTitle));
     }
     return EmptyListState("clock", say("No commits", "没有提交"));
 }

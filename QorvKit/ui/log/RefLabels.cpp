@@ -31,7 +31,8 @@ static View refChip(const RefLabel& label) {
 // The first `count` of them.
 static View refChips(const QList<RefLabel>& labels, qsizetype count, double spacing) {
     const QList<RefLabel> hidden = labels.sliced(count);
-    View more = Text(QStringLiteral("+%1").arg(hidden.size())).font(pt(10), Semibold).color(chrome().textTertiary).lines(1).rigid();
+    View more = Text(QStringLiteral("+%1").arg(hidden.size()))
+        .font(pt(10), Semibold).color(chrome().textTertiary).lines(1).rigid();
     return HStack({.spacing = spacing}, {
         ForEach(labels.first(count), refChip),
         hidden.isEmpty() ? nothing : std::move(more).mark(hidden),
@@ -40,7 +41,9 @@ static View refChips(const QList<RefLabel>& labels, qsizetype count, double spac
 
 View RefLabels(const QList<RefLabel>& labels, double spacing) {
     Views variants;
-    for (qsizetype count = qMin<qsizetype>(labels.size(), 3); count > 0; count--) variants.push_back(refChips(labels, count, spacing));
+    for (qsizetype count = qMin<qsizetype>(labels.size(), 3); count > 0; count--) {
+        variants.push_back(refChips(labels, count, spacing));
+    }
     return FirstThatFits(Qt::Horizontal, variants);
 }
 

@@ -12,6 +12,6 @@ using RefChipFrames = std::vector<view::Marked<QList<RefLabel>>>;
 std::optional<QList<RefLabel>> refLabelsAt(QPointF, const RefChipFrames&);     // a little beside a chip still counts
 
 View RefLabels(const QList<RefLabel>& labels, double spacing);                 // as many as fit, and how many more there are
-View LabelsAndSubject(View labels, View subject, double spacing);              // the subject keeps half of the row, if it needs that
+View LabelsAndSubject(View labels, View subject, double spacing);              // the subject keeps half of the row if needed
 
 }  // namespace qorv

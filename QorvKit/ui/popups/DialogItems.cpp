@@ -53,7 +53,8 @@ View itemRow(const DialogRequest::Item& item, const std::function<void(int)>& pe
     return HStack({.spacing = 8}, {
         itemIcon(item),
         Text(item.title).font(pt(12.5), item.isHeader ? Semibold : Medium).color(color).lines(1).priority(1),
-        Text(item.detail).font(pt(11.5)).color(c.textTertiary).lines(1).elide(item.truncatesMiddle ? Qt::ElideMiddle : Qt::ElideLeft),
+        Text(item.detail).font(pt(11.5)).color(c.textTertiary)
+            .lines(1).elide(item.truncatesMiddle ? Qt::ElideMiddle : Qt::ElideLeft),
         Spacer(4),
         item.lines ? lineCounts(*item.lines) : nothing,
         item.kind ? ChangeMark(*item.kind).rigid() : nothing,

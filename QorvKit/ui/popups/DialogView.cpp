@@ -59,14 +59,17 @@ View DialogView::body() {
                 request.input ? 2 : 14),
         section(request.output.value_or(QString()).isEmpty() ? nothing : output(), 14),
         section(buttons(), 20).padding({.bottom = 18}),
-    }).background(keys).dialog(request.repository ? fill(say("%1: %2", "%1：%2"), *request.repository, request.title) : request.title).onAppear([this] { begin(); });
+    }).background(keys)
+        .dialog(request.repository ? fill(say("%1: %2", "%1：%2"), *request.repository, request.title) : request.title)
+        .onAppear([this] { begin(); });
 }
 
 View DialogView::head() const {
     QColor color = styleColor(request.style);
     View message = Text(request.message).font(pt(12.5)).color(chrome().textSecondary);
     return HStack({.spacing = 14, .align = request.message.isEmpty() ? Align::Center : Align::Top}, {
-        Symbol(request.symbol, pt(17), Semibold).color(color).frame({len(38), len(38)}).background(faded(color, 0.15), Shape::Ellipse),
+        Symbol(request.symbol, pt(17), Semibold).color(color)
+            .frame({len(38), len(38)}).background(faded(color, 0.15), Shape::Ellipse),
         VStack({.spacing = 6, .align = Align::Left}, {
             request.repository ? Text(*request.repository).font(pt(12.5), Medium).color(color).lines(1) : nothing,
             Text(request.title).font(pt(15), Semibold).color(chrome().textPrimary).rigid(false, true),
@@ -91,7 +94,8 @@ View DialogView::choices() const {
             }),
             Spacer(0),
         }).padding(12, 8);
-        rows.push_back(PlainButton{.label = face, .shape = 9, .action = [this, i] { store->pickDialogChoice(i); }}.selected(picked));
+        rows.push_back(PlainButton{.label = face, .shape = 9, .action = [this, i] { store->pickDialogChoice(i); }}
+                           .selected(picked));
     }
     return VStack({.spacing = 0}, rows).background(c.chip, 9);
 }
@@ -152,14 +156,21 @@ static QString shownPart(const QString& output) {
 View DialogView::output() const {
     const QString shown = shownPart(*request.output);
     View text = Text(shown).font(codeTextFont(11.5)).color(chrome().textSecondary).selectable();
-    return ScrollBox{.name = say("Output", "输出"), .content = text.expandWidth(Align::Left).padding(10), .most = 180, .beginsAtEnd = shown.size() < request.output->size()};
+    return ScrollBox{
+        .name = say("Output", "输出"),
+        .content = text.expandWidth(Align::Left).padding(10),
+        .most = 180,
+        .beginsAtEnd = shown.size() < request.output->size(),
+    };
 }
 
 View DialogView::buttons() {
     bool destructive = request.style == DialogRequest::Style::destructive || request.choices.value(request.choice).destructive;
     return HStack({.spacing = 10}, {
         Spacer(),
-        request.cancelTitle ? View(DialogButton{.title = *request.cancelTitle, .keys = "Esc", .action = [this] { cancel(); }}) : nothing,
+        request.cancelTitle
+            ? View(DialogButton{.title = *request.cancelTitle, .keys = "Esc", .action = [this] { cancel(); }})
+            : nothing,
         request.alternateTitle
             ? View(DialogButton{.title = *request.alternateTitle, .action = [this] { store->takeDialogAlternate(); }})
             : nothing,
@@ -215,7 +226,8 @@ void DialogView::submit(Field from) {
 void DialogView::chooseFolder(const QString& message, Field which) {
     auto& typed = which == Field::first ? text : secondText;
     QString path = expandHome(typed);
-    OpenPanel panel{.title = message, .button = say("Choose", "选择"), .folders = true, .start = path.isEmpty() ? path : parentPath(path)};
+    OpenPanel panel{.title = message, .button = say("Choose", "选择"), .folders = true,
+                    .start = path.isEmpty() ? path : parentPath(path)};
     openPanel(panel, store->window, alive([this, &typed, path](const QStringList& chosen) {
         if (chosen.isEmpty()) return;
         if (&typed == &secondText && request.secondInput->follows && !secondEdited) {

@@ -38,8 +38,8 @@ static QString summary(const FindInPathModel& finder) {
                 : files == 1 ? say("%1 matches in 1 file", "%2 个文件中有 %1 处匹配")
                              : say("%1 matches in %2 files", "%2 个文件中有 %1 处匹配"), count, files);
     const QStringList& missing = *finder.unsearched;
-    const QString rest = missing.isEmpty() ? QString() : fill(say(" · %1 could not be searched", " · 无法搜索 %1"), missing.join(say(", ", "、")));
-    return matches + rest;
+    if (missing.isEmpty()) return matches;
+    return matches + fill(say(" · %1 could not be searched", " · 无法搜索 %1"), missing.join(say(", ", "、")));
 }
 
 View FindInPathView::body() {
@@ -52,7 +52,11 @@ View FindInPathView::body() {
         line(),
         previewHead(),
         preview(),
-        hintsFoot({Hint("↑↓", say("Navigate", "选择")), Hint("↩", say("Open in viewer", "在查看器中打开")), Hint("⎋", say("Close", "关闭"))}),
+        hintsFoot({
+            Hint("↑↓", say("Navigate", "选择")),
+            Hint("↩", say("Open in viewer", "在查看器中打开")),
+            Hint("⎋", say("Close", "关闭")),
+        }),
     }).onDisappear([finder = store->finder] { finder->close(); });
 }
 
@@ -67,7 +71,8 @@ View FindInPathView::head() const {
         });
     };
     return View(SearchBox{
-        .text = Binding<QString>([finder] { return finder->query.get(); }, [finder](const QString& text) { finder->setQuery(text); }),
+        .text = Binding<QString>([finder] { return finder->query.get(); },
+                                 [finder](const QString& text) { finder->setQuery(text); }),
         .placeholder = say("Find in files", "在文件中查找"),
         .symbol = "text.magnifyingglass",
         .size = 16,
@@ -87,8 +92,9 @@ View FindInPathView::options() const {
     auto& c = chrome();
     auto* finder = store->finder.get();
     TextField mask{
-        .text = Binding<QString>([finder] { return finder->options->fileMask; },
-                                 [finder](const QString& text) { finder->options.modify([&](auto& options) { options.fileMask = text; }); }),
+        .text = Binding<QString>([finder] { return finder->options->fileMask; }, [finder](const QString& text) {
+            finder->options.modify([&](auto& options) { options.fileMask = text; });
+        }),
         .placeholder = say("File mask, e.g. *.kt", "文件过滤，例如 *.kt"),
         .font = qorv::font(pt(12)),
         .onSubmit = [finder] { finder->search(); },
@@ -149,7 +155,8 @@ View FindInPathView::previewHead() const {
 View FindInPathView::preview() const {
     auto& c = chrome();
     auto& finder = *store->finder;
-    const bool isUnknown = finder.isSearching || finder.errorText.get() || !finder.hits->isEmpty();       // the file is still being read
+    // With hits but no preview yet, the file is still being read.
+    const bool isUnknown = finder.isSearching || finder.errorText.get() || !finder.hits->isEmpty();
     const QString message = !finder.canSearch() ? say("Type at least two characters", "至少输入两个字符")
                             : isUnknown         ? QString()
                                                 : say("No matches", "没有匹配项");

@@ -38,7 +38,8 @@ View KeymapRow::body() {
         Text(title).font(pt(12.5), isChanged ? Medium : Regular).color(isChanged ? c.textPrimary : c.textSecondary).lines(1),
         Spacer(12),
         isChanged && !isRecording
-            ? IconButton{.symbol = "arrow.uturn.backward", .help = say("Back to the default", "恢复默认"), .size = 10.5, .action = reset}
+            ? IconButton{.symbol = "arrow.uturn.backward", .help = say("Back to the default", "恢复默认"),
+                         .size = 10.5, .action = reset}
             : nothing,
         shownKeys(),
     }).padding(6, 0).frame({.height = len(24)})
@@ -50,7 +51,8 @@ View KeymapRow::body() {
 View KeymapRow::shownKeys() const {
     auto& c = chrome();
     if (isRecording) {
-        return Text(say("Press keys…", "按下快捷键…")).font(pt(11), Medium).color(c.accent).lines(1).padding(6, 1.5).border(c.accent, 1, 4).rigid();
+        return Text(say("Press keys…", "按下快捷键…")).font(pt(11), Medium).color(c.accent).lines(1)
+            .padding(6, 1.5).border(c.accent, 1, 4).rigid();
     }
     if (!keys.isEmpty()) return KeyCaps(keys, 11).rigid();
     return hovering && record ? Text(say("Click to set", "点击设置")).font(pt(11.5)).color(c.textTertiary).lines(1) : nothing;
@@ -103,7 +105,9 @@ View KeymapView::section(AppCommand::Group group, const QList<AppCommand>& comma
     for (const auto& command : commands) {
         if (command.group != group) continue;
         const QString id = command.id;
-        const auto record = [this, recorder, id] { recorder->commandID.peek() == id ? recorder->stop() : recorder->start(id, *store); };
+        const auto record = [this, recorder, id] {
+            recorder->commandID.peek() == id ? recorder->stop() : recorder->start(id, *store);
+        };
         rows.push_back(KeymapRow{
             .title = QString(command.title).remove(u'…'),
             .keys = CommandKeys::shortcutLabel(*store, id),
@@ -124,9 +128,10 @@ View KeymapView::footer() {
     auto& c = chrome();
     const auto changed = store->settings.tools.shortcuts->size();
     const bool isRecording = store->shortcutRecorder->commandID.get().has_value();
-    const QString summary = isRecording    ? say("Press the new keys · Esc keeps the old ones · ⌫ removes them", "按下新的快捷键 · Esc 取消 · ⌫ 移除")
-                            : changed == 0 ? say("All keys are the defaults", "全部为默认键位")
-                                           : fill(say("%1 changed · the rest are the defaults", "已改 %1 个 · 其余为默认键位"), changed);
+    const QString summary = isRecording ? say("Press the new keys · Esc keeps the old ones · ⌫ removes them",
+                                              "按下新的快捷键 · Esc 取消 · ⌫ 移除")
+        : changed == 0 ? say("All keys are the defaults", "全部为默认键位")
+                       : fill(say("%1 changed · the rest are the defaults", "已改 %1 个 · 其余为默认键位"), changed);
     const auto button = [](const QString& title, bool isEnabled, Action action) {
         return BannerButton{.title = title, .isEnabled = isEnabled, .action = std::move(action)}.opacity(isEnabled ? 1 : 0.5);
     };

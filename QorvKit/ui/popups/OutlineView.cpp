@@ -16,7 +16,8 @@ using namespace view;
 
 View OutlineView::body() {
     const auto found = matches();
-    const QString none = headings->isEmpty() ? say("No headings in this file", "这个文件里没有标题") : say("No heading matches", "没有匹配的标题");
+    const QString none = headings->isEmpty() ? say("No headings in this file", "这个文件里没有标题")
+                                             : say("No heading matches", "没有匹配的标题");
     const View search = SearchBox{
         .text = query,
         .placeholder = say("Go to heading", "跳到标题"),
@@ -39,8 +40,11 @@ View OutlineView::body() {
         search.padding(16, 0).frame({.height = len(48)}),
         Fill(chrome().hairline).frame({.height = 1}),
         found.isEmpty() ? Text(none).font(pt(12.5)).color(chrome().textTertiary).frame({.height = len(64)}).expandWidth() : list,
-        hintsFoot({Hint("↑↓", say("Navigate", "选择")), Hint("↩", say("Go to", "跳转"))}, counted(headings->size(), say("1 heading", "1 个标题"), say("%1 headings", "%1 个标题"))),
-    }).onAppear([this] { read(); }).onChange(query.get(), [this] { selected = 0; }).onChange(*store->viewer->document, [this] { readAgain(); });
+        hintsFoot({Hint("↑↓", say("Navigate", "选择")), Hint("↩", say("Go to", "跳转"))},
+                  counted(headings->size(), say("1 heading", "1 个标题"), say("%1 headings", "%1 个标题"))),
+    }).onAppear([this] { read(); })
+        .onChange(query.get(), [this] { selected = 0; })
+        .onChange(*store->viewer->document, [this] { readAgain(); });
 }
 
 void OutlineView::read() {

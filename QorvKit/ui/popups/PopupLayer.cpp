@@ -23,7 +23,7 @@ namespace {
 View scrim(double opacity, Action close) {
     const auto closeOnce = [close = std::move(close)] {
         const auto* click = currentEvent();
-        if (!click || click->clicks < 2) close();              // the second half of a double click was meant for what has opened it
+        if (!click || click->clicks < 2) close();              // a double click's second half was meant for what has opened it
     };
     return Fill(faded(Qt::black, opacity)).onClick(closeOnce).label(say("Close", "关闭"));
 }
@@ -38,7 +38,8 @@ struct Card {
     View (*told)(View) = {};                       // to assistive tools; none: its field has the keyboard, and a name
 };
 
-// Each change of keys is told by a toast, which must not cover the buttons. The keymap is a list: of a dialog readers say all texts.
+// Each change of keys is told by a toast, which must not cover the buttons.
+// The keymap is a list: of a dialog readers say all texts.
 const Card cards[] = {
     {.popup = Popup::quickOpen, .view = [] { return View(QuickOpenView{}); }, .width = 660},
     {.popup = Popup::findInPath, .view = [] { return View(FindInPathView{}); }, .width = 900, .height = 640, .top = 56},
@@ -46,7 +47,8 @@ const Card cards[] = {
     {.popup = Popup::outline, .view = [] { return View(OutlineView{}); }, .width = 480},
     {.popup = Popup::keymap, .view = [] { return View(KeymapView{}); }, .width = 720, .bottom = 72,
      .told = [](View card) { return card.list(say("Keymap", "快捷键")); }},
-    {.popup = Popup::settings, .view = [] { return View(SettingsView{}); }, .width = 660, .told = [](View card) { return card.dialog(say("Settings", "设置")); }},
+    {.popup = Popup::settings, .view = [] { return View(SettingsView{}); }, .width = 660,
+     .told = [](View card) { return card.dialog(say("Settings", "设置")); }},
 };
 
 }  // namespace

@@ -60,7 +60,8 @@ struct Row {
             icon(command.symbol, c.textSecondary),
             title({{.text = command.title, .color = c.textPrimary}}),
             Spacer(gap),
-            command.isOn && command.isOn() ? Symbol("checkmark", pt(11), Semibold).color(c.accent).label(say("on", "已开启")) : nothing,
+            command.isOn && command.isOn() ? Symbol("checkmark", pt(11), Semibold).color(c.accent).label(say("on", "已开启"))
+                                           : nothing,
             KeyCaps(command.shortcutLabel.value_or(formatShortcut(command.key, command.modifiers)), 11),
         };
     }
@@ -109,6 +110,8 @@ struct Row {
 
 }  // namespace
 
-View QuickOpenRow(const QuickOpenModel::Item& item, const AppStore& store) { return HStack({.spacing = 9}, std::visit(Row{store}, item)); }
+View QuickOpenRow(const QuickOpenModel::Item& item, const AppStore& store) {
+    return HStack({.spacing = 9}, std::visit(Row{store}, item));
+}
 
 }  // namespace qorv

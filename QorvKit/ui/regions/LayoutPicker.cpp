@@ -70,7 +70,9 @@ struct RegionTexts {
 
 RegionTexts textsOf(Region region, AppStore& store) {
     auto* project = store.selectedProject();
-    auto withKeys = [&](const QString& title, const char* command) { return CommandKeys::titleWithShortcut(store, title, command); };
+    auto withKeys = [&](const QString& title, const char* command) {
+        return CommandKeys::titleWithShortcut(store, title, command);
+    };
     switch (region) {
         case Region::sidebar:
             return {say("Sidebar", "侧边栏"), withKeys(say("Hide Sidebar", "隐藏侧边栏"), "view.projects"),
@@ -104,7 +106,8 @@ View regionSwitch(Region region, AppStore* store) {
     bool isOn = Regions::isRegionVisible(*store, region);
     const bool isCalled = region == Region::terminal && isCalledFromHiddenPanel(*store);
     SwitchChip chip{
-        .icon = {.preset = store->settings.regions.layout, .solid = isOn ? QSet{region} : QSet<Region>(), .focus = region, .color = {}},
+        .icon = {.preset = store->settings.regions.layout, .solid = isOn ? QSet{region} : QSet<Region>(),
+                 .focus = region, .color = {}},
         .title = texts.title,
         .help = (isOn ? texts.hide : texts.show) + say(" · Ctrl-click: this alone", " · Ctrl 单击：只显示这一块"),
         .isOn = isOn,
@@ -123,7 +126,8 @@ View LayoutPicker::body() {
     SwitchChip diffOnly{
         .icon = {.preset = current, .solid = onlyViewer, .drawn = onlyViewer, .color = {}},
         .title = diffTitle,
-        .help = CommandKeys::titleWithShortcut(*store, diffTitle, "view.maximize") + say(" · again to put the rest back", " · 再按一次恢复"),
+        .help = CommandKeys::titleWithShortcut(*store, diffTitle, "view.maximize") +
+                say(" · again to put the rest back", " · 再按一次恢复"),
         .isOn = Regions::visibleRegions(*store) == onlyViewer,
         .action = [this] { Regions::toggleMaximize(*store, Region::viewer); },
     };
@@ -165,7 +169,8 @@ View LayoutChoices::body() {
         bool current = preset == store->settings.regions.layout;
         View face = FloorPlanPicture(preset).frame({len(30), len(20)}).padding(3)
             .border(current ? chrome().accent : QColor(Qt::transparent), 1.5, 6);
-        return PlainButton{.label = face, .name = presetTitle(preset), .action = [this, preset] { Regions::applyLayout(*store, preset); }}
+        return PlainButton{.label = face, .name = presetTitle(preset),
+                           .action = [this, preset] { Regions::applyLayout(*store, preset); }}
             .toolTip(presetTitle(preset)).selected(current);
     })});
 }

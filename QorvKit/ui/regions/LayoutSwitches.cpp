@@ -25,13 +25,13 @@ View LayoutSwitches::body() {
 View LayoutSwitches::layoutButton() {
     auto& c = chrome();
     const bool choosing = layouts && *layouts->from;
-    FloorPlanIcon plan{
-        .preset = store->settings.regions.layout, .solid = Regions::visibleRegions(*store), .color = choosing ? c.accent : c.textSecondary};
+    FloorPlanIcon plan{.preset = store->settings.regions.layout, .solid = Regions::visibleRegions(*store),
+                       .color = choosing ? c.accent : c.textSecondary};
     View face = plan.frame({len(18), len(13)}).frame({len(26), len(24)})
         .background(choosing ? c.selection : hovering ? c.hover : QColor(Qt::transparent), 6);
     QString help = say("Layout and the parts shown…", "布局与显示的区域…");
-    return PlainButton{.label = face, .name = help, .action = [this] { if (layouts) layouts->from.set(*place); }}.onHover(hovering).toolTip(help)
-        .onFrame([this](QRectF frame) { *place = frame; });
+    return PlainButton{.label = face, .name = help, .action = [this] { if (layouts) layouts->from.set(*place); }}
+        .onHover(hovering).toolTip(help).onFrame([this](QRectF frame) { *place = frame; });
 }
 
 View LayoutSwitches::terminalToggle() {

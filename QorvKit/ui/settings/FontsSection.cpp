@@ -30,14 +30,16 @@ static View familyRow(const QString& label, Observed<std::optional<QString>>& pr
     };
     for (const QString& family : families) {
         const bool isGone = isKnown && isMissing && family == *chosen;
-        menu.push_back(menuChoice({isGone ? fill(say("%1 (not installed)", "%1（未安装）"), family) : family, family}, chosen, choose));
+        const QString title = isGone ? fill(say("%1 (not installed)", "%1（未安装）"), family) : family;
+        menu.push_back(menuChoice({title, family}, chosen, choose));
     }
     return menuRow(label, menu);
 }
 
 static View sizeRow(const QString& label, double size, std::function<void(int)> step, const QString& less = say("Smaller", "减小"),
                     const QString& more = say("Larger", "增大")) {
-    return settingsRow(label, Stepper{.value = fill("%1 pt", int(size)), .less = less, .more = more, .name = label, .step = std::move(step)});
+    return settingsRow(label, Stepper{.value = fill("%1 pt", int(size)), .less = less, .more = more,
+                                      .name = label, .step = std::move(step)});
 }
 
 View FontsSection::body() {
@@ -48,7 +50,8 @@ View FontsSection::body() {
         sizeRow(say("Code font size", "代码字号"), settings.viewer.fontSize, [this](int by) { store->viewer->adjustFontSize(by); },
                 CommandKeys::titleWithShortcut(*store, say("Smaller", "减小"), "view.fontDown"),
                 CommandKeys::titleWithShortcut(*store, say("Larger", "增大"), "view.fontUp")),
-        sizeRow(say("Interface font size", "界面字号"), settings.look.uiFontSize, [this](int by) { WiderSettings::adjustInterfaceFontSize(*store, by); }),
+        sizeRow(say("Interface font size", "界面字号"), settings.look.uiFontSize,
+                [this](int by) { WiderSettings::adjustInterfaceFontSize(*store, by); }),
         hasTerminals ? familyRow(say("Terminal font", "终端字体"), settings.terminals.terminalFontFamily) : nothing,
         hasTerminals ? sizeRow(say("Terminal font size", "终端字号"), settings.terminals.terminalFontSize,
                                [this](int by) { WiderSettings::adjustTerminalFontSize(*store, by); })

@@ -14,9 +14,10 @@ using namespace view;
 
 static View searchDepth(Settings& settings) {
     Menu levels;
+    const auto choose = [&settings](int depth) { settings.projects.scanDepth.set(depth); };
     for (int depth = 1; depth <= 8; depth++) {
         const Choice<int> choice{counted(depth, say("1 level", "1 级"), say("%1 levels", "%1 级")), depth};
-        levels.push_back(menuChoice(choice, settings.projects.scanDepth.get(), [&settings](int chosen) { settings.projects.scanDepth.set(chosen); }));
+        levels.push_back(menuChoice(choice, settings.projects.scanDepth.get(), choose));
     }
     return menuRow(say("Search added folders", "添加文件夹时往下找"), levels,
                    helpText(say("How deep a folder that is not a repository is searched for repositories",

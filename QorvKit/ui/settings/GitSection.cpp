@@ -20,10 +20,11 @@ QString intervalTitle(int minutes) {
 }
 
 QString meaningOf(Settings::AuthorAvatars avatars) {
+    using enum Settings::AuthorAvatars;
     switch (avatars) {
-        case Settings::AuthorAvatars::off: return say("The Log and the Git graph show authors by name alone", "“历史”和 Git 树里只显示作者的名字");
-        case Settings::AuthorAvatars::letters: return say("A letter in a circle before each author's name", "作者名字前显示首字母圆形头像");
-        case Settings::AuthorAvatars::github: break;
+        case off: return say("The Log and the Git graph show authors by name alone", "“历史”和 Git 树里只显示作者的名字");
+        case letters: return say("A letter in a circle before each author's name", "作者名字前显示首字母圆形头像");
+        case github: break;
     }
     return say("For repositories on github.com, GitHub's picture of the commit email, no sign-in needed; others get initials",
                "托管在 github.com 的仓库按提交邮箱向 GitHub 取头像，不需要登录；其他仓库显示首字母");
@@ -36,8 +37,8 @@ View authorPictures(Settings& settings) {
     const auto chosen = hasService || settings.history.authorAvatars != github ? settings.history.authorAvatars.get() : letters;
     Choices<Settings::AuthorAvatars> choices{{Settings::title(off), off}, {Settings::title(letters), letters}};
     if (hasService) choices.push_back({Settings::title(github), github});
-    return choiceRow<Settings::AuthorAvatars>(say("Author pictures", "作者头像"), chosen, choices,
-                                              [&settings](Settings::AuthorAvatars avatars) { settings.history.authorAvatars.set(avatars); },
+    const auto choose = [&settings](Settings::AuthorAvatars avatars) { settings.history.authorAvatars.set(avatars); };
+    return choiceRow<Settings::AuthorAvatars>(say("Author pictures", "作者头像"), chosen, choices, choose,
                                               helpText(meaningOf(chosen)));
 }
 

@@ -36,7 +36,8 @@ View choiceRow(const QString& label, const T& now, const Choices<T>& choices, st
         titles.append(choice.title);
     }
     const auto pick = [choices, choose = std::move(choose)](int index) { choose(choices[index].value); };
-    return settingsRow(label, SegmentedPicker{.titles = titles, .selected = selected, .onPick = pick, .name = label}, std::move(below));
+    return settingsRow(label, SegmentedPicker{.titles = titles, .selected = selected, .onPick = pick, .name = label},
+                       std::move(below));
 }
 template <class T>
 View choiceRow(const QString& label, Observed<T>& preference, const Choices<T>& choices, View below = view::nothing) {
@@ -44,7 +45,8 @@ View choiceRow(const QString& label, Observed<T>& preference, const Choices<T>& 
 }
 
 template <class T>
-MenuItem menuChoice(const Choice<std::type_identity_t<T>>& choice, const T& now, const std::function<void(std::type_identity_t<T>)>& choose) {
+MenuItem menuChoice(const Choice<std::type_identity_t<T>>& choice, const T& now,
+                    const std::function<void(std::type_identity_t<T>)>& choose) {
     return {.title = choice.title, .run = [value = choice.value, choose] { choose(value); }, .checked = choice.value == now};
 }
 

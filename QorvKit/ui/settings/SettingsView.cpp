@@ -35,7 +35,8 @@ View SectionRow::body() {
         Symbol(symbol, len(13), Medium).color(isSelected ? c.accent : c.textSecondary).frame({.width = len(18)}),
         Text(title).font(pt(13), isSelected ? Semibold : Regular).color(isSelected ? c.textPrimary : c.textSecondary).lines(1),
         Spacer(),
-    }).padding(8, 0).frame({.height = len(30)}).background(isSelected ? c.selection : hovering ? c.hover : QColor(Qt::transparent), 6);
+    }).padding(8, 0).frame({.height = len(30)})
+        .background(isSelected ? c.selection : hovering ? c.hover : QColor(Qt::transparent), 6);
     return PlainButton{.label = face, .name = title, .action = action}.onHover(hovering).selected(isSelected);
 }
 
@@ -60,7 +61,8 @@ View SettingsView::body() {
     auto& c = chrome();
     View list = VStack({.spacing = 2}, {ForEach(sections, [this](Section each) {
         const auto [title, symbol] = headingOf(each);
-        return SectionRow{.title = title, .symbol = symbol, .isSelected = each == section, .action = [this, each] { select(each); }};
+        return SectionRow{.title = title, .symbol = symbol, .isSelected = each == section,
+                          .action = [this, each] { select(each); }};
     })});
     // Each scrolls by itself: one that is opened after a long one begins at its top.
     View content = ZStack(Align::TopLeft, {ForEach(sections, [this](Section each) {

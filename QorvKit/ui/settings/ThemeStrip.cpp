@@ -101,7 +101,8 @@ struct ThemeScrollbar : Component {
         return Fill(faded(chrome().textPrimary, active ? 0.55 : prominent ? 0.42 : 0.26), Shape::Capsule)
             .frame({length, len(active || prominent ? 7 : 5)}).offset(at, 0)
             .expand(Align::Left).onHover(hovering).onDrag(drag, {.least = 0})
-            .onClick([=](const Click& click) { moveTo(click.place.x() - hold(click.place.x())); }).label(say("Scroll bar", "滚动条"));
+            .onClick([=](const Click& click) { moveTo(click.place.x() - hold(click.place.x())); })
+            .label(say("Scroll bar", "滚动条"));
     }
 };
 

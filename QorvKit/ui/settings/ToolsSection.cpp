@@ -33,7 +33,8 @@ using Choose = std::function<void(std::optional<QString>)>;
 QString notSet() { return say("Not set", "未设置"); }
 
 // Nothing, what was found on this computer, the present command when it is none of that, and a way to type another one.
-Menu commandMenu(const QString& none, Choices<QString> found, const std::optional<Choice<QString>>& now, const Choose& choose, Action ask) {
+Menu commandMenu(const QString& none, Choices<QString> found, const std::optional<Choice<QString>>& now,
+                 const Choose& choose, Action ask) {
     if (now && std::ranges::find(found, now->value, &Choice<QString>::value) == found.end()) found.push_back(*now);
     const auto chosen = now ? std::optional(now->value) : std::nullopt;
     Menu menu{menuChoice({none, std::nullopt}, chosen, choose), MenuItem::separator()};
@@ -72,7 +73,8 @@ View editorRow(AppStore* store) {
         const auto known = std::ranges::find(editors, command, [](const auto& editor) { return std::optional(editor.command); });
         store->settings.tools.editor.set(!command ? std::nullopt : known == editors.end() ? editor : std::optional(*known));
     };
-    const QString label = say("External editor", "外部编辑器"), keys = shownKeys(CommandKeys::shortcutLabel(*store, "file.openInEditor"));
+    const QString label = say("External editor", "外部编辑器");
+    const QString keys = shownKeys(CommandKeys::shortcutLabel(*store, "file.openInEditor"));
     return menuRow(keys.isEmpty() ? label : fill(say("%1 (%2)", "%1（%2）"), label, keys),
                    commandMenu(notSet(), found, now, choose, [store] { EditorLauncher::editCustomCommand(*store); }));
 }
@@ -101,7 +103,8 @@ View TreeAppRow::body() {
         programs.push_back(menuChoice({shownPath(program.name), std::optional(program.path)}, app, choose));
     if (!programs.empty()) menu.push_back({.title = say("Choose App", "选择应用"), .items = std::move(programs)});
     menu.push_back({.title = say("Choose App…", "选择应用…"), .run = [this] { chooseFile(); }});
-    return menuRow(say("Double-click in file tree", "双击文件树里的文件"), menu).task(app.value_or(QString()), [this] { return readName(); });
+    return menuRow(say("Double-click in file tree", "双击文件树里的文件"), menu)
+        .task(app.value_or(QString()), [this] { return readName(); });
 }
 
 Task<> TreeAppRow::readName() {
@@ -119,7 +122,8 @@ void TreeAppRow::chooseFile() {
     openPanel(panel, store->window, [store = &*store](const QStringList& chosen) {
         if (chosen.isEmpty()) return;
         spawn(store->weak_from_this(), [store, path = chosen.first()]() -> Task<> {
-            if (co_await qorv::background([path] { return programAt(path).has_value(); })) store->settings.projects.treeOpenApp.set(path);
+            const bool isProgram = co_await qorv::background([path] { return programAt(path).has_value(); });
+            if (isProgram) store->settings.projects.treeOpenApp.set(path);
             else store->showToast(fill(say("%1 is no program", "%1 不是应用程序"), shownPath(lastName(path))));
         });
     });
@@ -136,9 +140,10 @@ Menu commandMenu(const QString& none, const QStringList& found, Observed<std::op
 
 View assistantRow(AppStore* store) {
     return menuRow(say("AI command", "AI 命令"),
-                   commandMenu(notSet(), Installed::shared().assistants, store->settings.tools.aiCommand, [store] { askForAICommand(*store); }),
-                   helpText(say("Writes commit messages (✨ by Commit) and reviews commits (a commit's menu). It runs on this computer; "
-                                "Qorvel stores no keys",
+                   commandMenu(notSet(), Installed::shared().assistants, store->settings.tools.aiCommand,
+                               [store] { askForAICommand(*store); }),
+                   helpText(say("Writes commit messages (✨ by Commit) and reviews commits (a commit's menu). "
+                                "It runs on this computer; Qorvel stores no keys",
                                 "生成提交说明（提交按钮旁的 ✨）并审查提交（提交的右键菜单）。命令在本机运行，Qorvel 不保存任何密钥")));
 }
 

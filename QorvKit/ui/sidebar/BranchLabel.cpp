@@ -28,7 +28,8 @@ View BranchLabel::body() {
         Symbol("arrow.triangle.branch", pt(9), Semibold),
         status.operation && !status.branch ? nothing : Text(project->branchTitle()).font(pt(11)).elide(Qt::ElideMiddle),
         progress,
-        status.operation ? Text(progressTitle(*status.operation)).font(pt(10.5), Medium).color(tones::orange.in(darkAppearance())).rigid()
+        status.operation ? Text(progressTitle(*status.operation)).font(pt(10.5), Medium)
+                               .color(tones::orange.in(darkAppearance())).rigid()
                          : nothing,
         Symbol("chevron.down", pt(7), Bold).opacity(stands ? 1 : 0),
     }).lines(1).color(stands ? c.textPrimary : c.textSecondary)

@@ -50,7 +50,8 @@ std::optional<FileTree::Guide> FileTree::guide() const {
 View FileTree::body() {
     const auto& request = *store->viewer->request;
     const QString opened = request && request->root == project->url ? RowIds::file(request->path) : QString();
-    auto content = [this, opened, guide = guide(), indent = treeIndent(rows, store->settings.regions.size(WindowLayout::SizeKey::sidebarWidth))](const TreeRow& row) {
+    const double indent = treeIndent(rows, store->settings.regions.size(WindowLayout::SizeKey::sidebarWidth));
+    auto content = [this, opened, indent, guide = guide()](const TreeRow& row) {
         return TreeRowView{
             .row = row,
             .indent = indent,
@@ -60,10 +61,11 @@ View FileTree::body() {
             .isOpened = row.id == opened,
         };
     };
-    Binding<std::optional<QString>> selection([this] { return *project->files.selectedID; }, [this](const std::optional<QString>& id) {
+    const auto select = [this](const std::optional<QString>& id) {
         project->files.selectedID.set(id);
         Viewing::showTreeSelection(*store, *project);
-    });
+    };
+    Binding<std::optional<QString>> selection([this] { return *project->files.selectedID; }, select);
     KeyboardList<TreeRow> list{
         .rows = rows,
         .selection = selection,
@@ -109,7 +111,8 @@ ListDrop<TreeRow> FileTree::dropping() {
             return folder.isEmpty() ? folder : RowIds::folder(folder);
         },
         .perform = [this](const TreeRow& row, const QStringList& files) {
-            if (auto move = moveOnto(row, files, *project)) RenamingFiles::rename(*store, move->from, move->to, move->isDirectory, *project);
+            const auto move = moveOnto(row, files, *project);
+            if (move) RenamingFiles::rename(*store, move->from, move->to, move->isDirectory, *project);
         },
     };
 }
@@ -248,7 +251,9 @@ Menu FileTree::fileItems(const TreeRow& row) {
     Menu menu{item(say("Open", "打开"), row, [this](auto& row) { open(row); })};
     EditorLauncher::addMenuItem(*store, menu, project->url, row.path);
     if (!row.isIgnored && (!change || (change->kind != FileChange::Kind::added && change->kind != FileChange::Kind::untracked))) {
-        menu.push_back(item(say("Show History", "查看历史"), row, [this](auto& row) { History::showHistoryOfFile(*store, row.path, *project); }));
+        menu.push_back(item(say("Show History", "查看历史"), row, [this](auto& row) {
+            History::showHistoryOfFile(*store, row.path, *project);
+        }));
     }
     if (edition() == Edition::direct) {
         menu.push_back(item(say("Insert Path into Terminal", "把路径插入终端"), row, [this](auto& row) {
@@ -257,7 +262,9 @@ Menu FileTree::fileItems(const TreeRow& row) {
     }
     if (const auto thrownAway = changeToRollBack(row, *project)) {
         menu.push_back(MenuItem::separator());
-        menu.push_back(item(say("Rollback…", "回滚…"), row, [this, thrownAway](auto&) { RollingBack::confirmRollBack(*store, {*thrownAway}, *project); }));
+        menu.push_back(item(say("Rollback…", "回滚…"), row, [this, thrownAway](auto&) {
+            RollingBack::confirmRollBack(*store, {*thrownAway}, *project);
+        }));
     }
     return menu;
 }

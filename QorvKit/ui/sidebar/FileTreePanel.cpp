@@ -21,8 +21,10 @@ using namespace view;
 
 View FileTreePanel::body() {
     const auto rows = project->files.rows();
-    return VStack({.spacing = 0}, {head(rows), project->files.index ? files(rows) : Busy{.isBusy = project->files.isLoading}.expand()})
-        .onAppear([this] { project->files.reload(); })
+    return VStack({.spacing = 0}, {
+        head(rows),
+        project->files.index ? files(rows) : Busy{.isBusy = project->files.isLoading}.expand(),
+    }).onAppear([this] { project->files.reload(); })
         .onChange(*project->files.filter, [this](const QString& before) { filterChanged(before); });
 }
 
@@ -53,13 +55,18 @@ View FileTreePanel::head(const QList<TreeRow>& rows) {
                       .padding({.left = 8, .top = 8, .right = 4, .bottom = 2});
     return HStack({.spacing = 1}, {
         filter.toolTip(say("Filter files — or click in the tree and just type", "筛选文件 — 也可以点一下文件树后直接打字")),
-        HStack({.spacing = 1}, {ignored, View(locate).contextMenu([this] { return followMenu(); }), collapse}).padding({.top = 6}),
+        HStack({.spacing = 1}, {
+            ignored,
+            View(locate).contextMenu([this] { return followMenu(); }),
+            collapse,
+        }).padding({.top = 6}),
     }).padding({.right = 6});
 }
 
 Menu FileTreePanel::followMenu() const {
-    auto toggle = [&settings = store->settings] { settings.projects.followFile.set(!settings.projects.followFile.peek()); };
-    return {{.title = say("Always Select Opened File", "始终定位打开的文件"), .run = toggle, .checked = store->settings.projects.followFile}};
+    auto& follows = store->settings.projects.followFile;
+    const auto toggle = [&follows] { follows.set(!follows.peek()); };
+    return {{.title = say("Always Select Opened File", "始终定位打开的文件"), .run = toggle, .checked = follows}};
 }
 
 // The list stays while nothing is found: it has the keyboard, and the user goes on typing.

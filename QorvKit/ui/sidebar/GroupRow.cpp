@@ -23,7 +23,8 @@ View GroupRow::body() {
     const auto projects = SidebarTree::withNestedProjects(*store, members);
     int changes = changeCount(projects);
     bool isSelected = Groups::activeGroup(*store) == folder;
-    View disclosure = canFold ? Disclosure(!isCollapsed(), [this] { SidebarTree::toggleGroupCollapsed(*store, folder); }) : Gap(len(12));
+    View disclosure = canFold ? Disclosure(!isCollapsed(), [this] { SidebarTree::toggleGroupCollapsed(*store, folder); })
+                              : Gap(len(12));
     return SidebarLine({
         disclosure.padding({.left = -3, .right = -5}),
         ProjectTile(isCollapsed() ? "folder.fill" : "folder", 24, 11),

@@ -44,8 +44,9 @@ QList<Line> linesOfTab(const QString& tabKey, const AppStore& store) {
 }
 
 static bool isShown(const Line& line, const AppStore& store) {
-    if (auto* group = std::get_if<ProjectTree::Group>(&line)) return Groups::activeGroup(store) == store.projectGroups->at(group->index);
-    return !Groups::activeGroup(store) && *store.selectedProjectID == store.projects->at(std::get<ProjectTree::Row>(line).index)->id;
+    const auto active = Groups::activeGroup(store);
+    if (auto* group = std::get_if<ProjectTree::Group>(&line)) return active == store.projectGroups->at(group->index);
+    return !active && *store.selectedProjectID == store.projects->at(std::get<ProjectTree::Row>(line).index)->id;
 }
 
 // ---------------------------------------------------------------------------------------------------- What is listed
@@ -69,7 +70,8 @@ ProjectList::Content ProjectList::content() const {
         content.found = SidebarTree::projectIndices(*store, query);
         shown = ProjectTree::sidebarLines(SidebarTree::sidebarRows(*store, content.found), keys, store->projectGroups, {});
     }
-    auto [main, aside] = tabKey ? SidebarTree::SidebarSections{.main = shown, .aside = {}} : SidebarTree::splitSetAside(*store, shown);
+    auto [main, aside] = tabKey ? SidebarTree::SidebarSections{.main = shown, .aside = {}}
+                                : SidebarTree::splitSetAside(*store, shown);
     content.isFolded = query.isEmpty() && store->setAsideFolded;
     content.asideCount = int(std::ranges::count_if(aside, isTop));
 
@@ -235,7 +237,8 @@ QPointF ProjectList::menuPlace() const {
 
 View ProjectList::dropLine() const {
     if (!*dragged || !drop->lineY) return nothing;
-    return Fill(chrome().accent, 1).frame({.height = 2}).padding(10, 0).offset(0, *drop->lineY - 1 - scroller.offset()).clickThrough();
+    return Fill(chrome().accent, 1).frame({.height = 2}).padding(10, 0)
+        .offset(0, *drop->lineY - 1 - scroller.offset()).clickThrough();
 }
 
 bool ProjectList::drag(const Drag& drag) {
@@ -258,7 +261,8 @@ bool ProjectList::drag(const Drag& drag) {
 
 void ProjectList::finishDrag(const ProjectListEntry& entry) {
     const auto target = drop.peek();
-    if (store->setAsideProjects.peek().contains(entry.key) != target.aside) SidebarTree::setAside(*store, entry.key, target.aside);
+    const bool wasAside = store->setAsideProjects.peek().contains(entry.key);
+    if (wasAside != target.aside) SidebarTree::setAside(*store, entry.key, target.aside);
     SidebarTree::moveProjects(*store, entry.projects, target.before);
 }
 

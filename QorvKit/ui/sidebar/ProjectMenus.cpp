@@ -26,8 +26,10 @@ Menu groupMenu(const QString& folder, AppStore& store) {
         return MenuItem{.title = title, .run = [&store, folder, run] { run(store, folder); }};
     };
     Menu menu{
-        item(say("Show Changes of All Repositories", "查看所有仓库的改动"), [](auto& store, auto& folder) { Groups::openGroup(store, folder); }),
-        item(say("Show in File Manager", "在文件管理器中显示"), [](auto& store, auto& folder) { Viewing::revealInFileManager(store, folder); }),
+        item(say("Show Changes of All Repositories", "查看所有仓库的改动"),
+             [](auto& store, auto& folder) { Groups::openGroup(store, folder); }),
+        item(say("Show in File Manager", "在文件管理器中显示"),
+             [](auto& store, auto& folder) { Viewing::revealInFileManager(store, folder); }),
         item(say("Copy Path", "复制路径"), [](auto& store, auto& folder) { store.copyToPasteboard(folder); }),
         item(say("Refresh", "刷新"), [](auto& store, auto& folder) { NestedRepositories::refreshGroup(store, folder); }),
         MenuItem::separator(),
@@ -56,7 +58,9 @@ Menu projectItems(Project& project, AppStore& store) {
     menu.push_back(item(say("Copy Path", "复制路径"), [](auto& store, auto& project) {
         store.copyToPasteboard(displayLocation(project.url));
     }));
-    menu.push_back(item(say("Refresh", "刷新"), [](auto& store, auto& project) { NestedRepositories::refreshProject(store, project); }));
+    menu.push_back(item(say("Refresh", "刷新"), [](auto& store, auto& project) {
+        NestedRepositories::refreshProject(store, project);
+    }));
     return menu;
 }
 

@@ -30,7 +30,8 @@ View ProjectRow::body() {
         isInTree ? disclosure() : nothing,
         picture(),
         VStack({.spacing = 1, .align = Align::Left}, {
-            Text(shownPath(title)).font(pt(13), Medium).color(chrome().textPrimary).lines(1).elide(folder ? Qt::ElideLeft : Qt::ElideRight),
+            Text(shownPath(title)).font(pt(13), Medium).color(chrome().textPrimary)
+                .lines(1).elide(folder ? Qt::ElideLeft : Qt::ElideRight),
             BranchLabel{.project = project},
         }).expandWidth(Align::Left),
         remoteMark(),
@@ -41,7 +42,8 @@ View ProjectRow::body() {
 }
 
 View ProjectRow::disclosure() {
-    View arrow = hasChildren ? Disclosure(!isCollapsed(), [this] { SidebarTree::toggleProjectCollapsed(*store, *project); }) : Gap(len(12));
+    View arrow = hasChildren ? Disclosure(!isCollapsed(), [this] { SidebarTree::toggleProjectCollapsed(*store, *project); })
+                             : Gap(len(12));
     return arrow.padding({.left = len(14) * depth - 3, .right = -5});
 }
 
@@ -58,8 +60,10 @@ View ProjectRow::remoteMark() const {
 }
 
 View ProjectRow::state(int changes) const {
-    if (const auto& error = *project->errorMessage)
-        return Symbol("exclamationmark.triangle.fill", pt(11)).color(tones::orange.in(darkAppearance())).toolTip(*error).label(*error);
+    if (const auto& error = *project->errorMessage) {
+        return Symbol("exclamationmark.triangle.fill", pt(11)).color(tones::orange.in(darkAppearance()))
+            .toolTip(*error).label(*error);
+    }
     return changes > 0 ? CountBadge(changes, isSelected) : nothing;
 }
 
@@ -96,7 +100,9 @@ Menu ProjectRow::menu() const {
     menu.back().enabled = [can = canMoveDown] { return can; };
     if (depth == 0) menu.push_back(asideItem(project->key, *store));
     menu.push_back(MenuItem::separator());
-    menu.push_back(item(say("Remove from Qorvel", "从 Qorvel 中移除"), [](auto& store, auto& project) { RemovingProjects::confirmRemove(store, project); }));
+    menu.push_back(item(say("Remove from Qorvel", "从 Qorvel 中移除"), [](auto& store, auto& project) {
+        RemovingProjects::confirmRemove(store, project);
+    }));
     menu.back().destructive = true;
     return menu;
 }

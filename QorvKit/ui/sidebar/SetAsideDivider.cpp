@@ -19,7 +19,8 @@ View SetAsideDivider::body() {
     return HStack({.spacing = 0}, {
         Symbol("chevron.right", pt(9), Semibold).color(hovering ? c.textPrimary : c.textTertiary)
             .rotated(isFolded ? 0 : 90).frame({.width = len(12)}).opacity(count > 0 ? 1 : 0),
-        Text(title).font(pt(11), Medium).color(dropsHere ? c.accent : c.textSecondary).lines(1).padding({.left = len(4)}).priority(1),
+        Text(title).font(pt(11), Medium).color(dropsHere ? c.accent : c.textSecondary)
+            .lines(1).padding({.left = len(4)}).priority(1),
         Fill(c.hairline).frame({.height = 1}).padding({.left = 8}),
         changes > 0 ? CountBadge(changes).padding({.left = 6})
                           .toolTip(say("Changes in the less used projects", "不常用项目里的改动"))

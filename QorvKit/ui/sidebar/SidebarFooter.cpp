@@ -26,7 +26,8 @@ View SidebarFooter::body() {
         keymap && keymap->action
             ? button("keyboard", CommandKeys::titleWithShortcut(*store, say("Keymap", "快捷键"), "help.keymap"), Popup::keymap)
             : nothing,
-        button("gearshape", CommandKeys::titleWithShortcut(*store, say("Settings", "设置"), Chord{",", Mod::Command}), Popup::settings),
+        button("gearshape", CommandKeys::titleWithShortcut(*store, say("Settings", "设置"), Chord{",", Mod::Command}),
+               Popup::settings),
     }).padding({.left = 14, .right = 8}).frame({.height = len(34)});
 }
 

@@ -18,7 +18,8 @@ View SidebarLine(Views parts, bool isSelected, State<bool>& hovering, Action sel
 View Disclosure(bool isOpen, Action toggle) {
     QString help = isOpen ? say("Collapse", "折叠") : say("Expand", "展开");
     View chevron = Symbol("chevron.right", pt(9), Semibold).color(chrome().textTertiary).rotated(isOpen ? 90 : 0);
-    return PlainButton{.label = chevron.expand(), .name = help, .action = std::move(toggle)}.frame({.width = len(12)}).toolTip(help).expanded(isOpen);
+    return PlainButton{.label = chevron.expand(), .name = help, .action = std::move(toggle)}
+        .frame({.width = len(12)}).toolTip(help).expanded(isOpen);
 }
 
 }  // namespace qorv

@@ -29,7 +29,8 @@ View TreeRowView::body() {
 }
 
 void TreeRowView::flash() {
-    if (isLit.peek() != isFlashing) animate({.spring = false, .seconds = isFlashing ? 0.12 : 0.6}, [this] { isLit = isFlashing; });
+    if (isLit.peek() == isFlashing) return;
+    animate({.spring = false, .seconds = isFlashing ? 0.12 : 0.6}, [this] { isLit = isFlashing; });
 }
 
 View TreeRowView::folder() const {
@@ -39,9 +40,11 @@ View TreeRowView::folder() const {
                     {.text = shownPath(row.name.sliced(start)), .color = row.isIgnored ? c.ignored : c.textPrimary}};
     View badge = Text(QString::number(row.changedBelow)).font(pt(10), Semibold, Design::Rounded).color(c.modified)
         .rigid().padding(5, 0.5).background(faded(c.modified, 0.14), Shape::Capsule)
-        .toolTip(counted(row.changedBelow, say("1 changed file inside", "里面有 1 个文件有变更"), say("%1 changed files inside", "里面有 %1 个文件有变更")));
+        .toolTip(counted(row.changedBelow, say("1 changed file inside", "里面有 1 个文件有变更"),
+                         say("%1 changed files inside", "里面有 %1 个文件有变更")));
     return Group({
-        Symbol("chevron.right", pt(8.5), Bold).color(c.textTertiary).rotated(row.isExpanded ? 90 : 0).frame({len(12), len(16)}).expanded(row.isExpanded),
+        Symbol("chevron.right", pt(8.5), Bold).color(c.textTertiary).rotated(row.isExpanded ? 90 : 0)
+            .frame({len(12), len(16)}).expanded(row.isExpanded),
         Text(name).font(pt(12.5), Medium).elide(Qt::ElideLeft),
         Spacer(4),
         row.changedBelow > 0 ? badge : nothing,

@@ -34,7 +34,8 @@ View TerminalPanel::body() {
         const bool hasList = store->terminals->showsTabList(store->sidebarVisible);
         const auto* tab = shown();
         return HStack({.spacing = 0}, {
-            hasList ? View(TerminalTabList{.shownID = tab ? std::optional(tab->id) : std::nullopt, .compact = len(560) > size.width()})
+            hasList ? View(TerminalTabList{.shownID = tab ? std::optional(tab->id) : std::nullopt,
+                                           .compact = len(560) > size.width()})
                     : nothing,
             hasList ? Fill(chrome().hairline).frame({.width = 1}) : nothing,
             VStack({.spacing = 0}, {
@@ -77,7 +78,9 @@ View TerminalPanel::topBarParts(bool complete) const {
 
 View TerminalPanel::buttons() const {
     auto* terminals = store->terminals.get();
-    const auto help = [this](const QString& title, const char* command) { return CommandKeys::titleWithShortcut(*store, title, command); };
+    const auto help = [this](const QString& title, const char* command) {
+        return CommandKeys::titleWithShortcut(*store, title, command);
+    };
     return HStack({.spacing = 2}, {
         IconButton{
             .symbol = "plus",
@@ -144,7 +147,9 @@ View TerminalPanel::emptyState() const {
         PlainButton{
             .label = label,
             .shape = 8,
-            .action = [terminals = store->terminals.get(), id = project->id, folder = project->url] { terminals->open(id, folder); },
+            .action = [terminals = store->terminals.get(), id = project->id, folder = project->url] {
+                terminals->open(id, folder);
+            },
         },
     }).expand();
 }

@@ -41,7 +41,8 @@ View TerminalTabRow::icon() const {
     const auto* owner = project();
     const double side = len(20);
     View picture = owner ? View(ProjectAvatar{.name = owner->name, .icon = owner->icon, .size = 20})
-                         : Symbol("house.fill", pt(10), Semibold).color(chrome().textSecondary).frame({side, side}).background(chrome().chip, side * 0.22);
+                         : Symbol("house.fill", pt(10), Semibold).color(chrome().textSecondary)
+                               .frame({side, side}).background(chrome().chip, side * 0.22);
     if (!compact && !session->isBusy && !session->needsAttention) return picture;
     View dot = Fill(terminalStatusColor(*session), 3.5).frame({7, 7}).border(chrome().panel, 1.5, 3.5);
     return picture.overlay(dot.offset(2, 2), Align::BottomRight);
@@ -65,11 +66,14 @@ View TerminalTabRow::body() {
         compact ? nothing : texts(),
         compact ? nothing : Spacer(),
         compact ? nothing : Gap(len(18), len(18)),
-    }).padding(compact ? 0 : 8, 0).expandWidth(compact ? Align::Center : Align::Left).frame({.height = compact ? len(36) : len(40)})
+    }).padding(compact ? 0 : 8, 0).expandWidth(compact ? Align::Center : Align::Left)
+        .frame({.height = compact ? len(36) : len(40)})
         .background(isShown ? c.selection : hovering ? c.hover : QColor(Qt::transparent), 7)
-        .onClick([this] { store->terminals->activate(*session); }).selected(isShown).label(projectLabel() + ", " + terminalLabel(*session));
+        .onClick([this] { store->terminals->activate(*session); })
+        .selected(isShown).label(projectLabel() + ", " + terminalLabel(*session));
     View close = TerminalCloseButton{.session = session}.opacity(hovering || isShown ? 1 : 0).padding({.right = 8});
-    return row.overlay(compact ? nothing : close, Align::Right).onHover(hovering).toolTip(help).contextMenu([this] { return menu(); });
+    return row.overlay(compact ? nothing : close, Align::Right)
+        .onHover(hovering).toolTip(help).contextMenu([this] { return menu(); });
 }
 
 Menu TerminalTabRow::menu() const {

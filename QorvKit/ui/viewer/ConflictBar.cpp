@@ -34,7 +34,8 @@ View ConflictBar::body() {
             resolveButton(isSettled),
         });
     };
-    return FirstThatFits(Qt::Horizontal, {row(left, basePicker()), row(nothing, basePicker()), row(nothing, nothing)}).padding(12, 0).frame({.height = len(36)}).background(faded(tint, 0.1))
+    return FirstThatFits(Qt::Horizontal, {row(left, basePicker()), row(nothing, basePicker()), row(nothing, nothing)})
+        .padding(12, 0).frame({.height = len(36)}).background(faded(tint, 0.1))
         .overlay(Fill(c.hairline).frame({.height = 1}), Align::Bottom);
 }
 
@@ -63,7 +64,8 @@ View ConflictBar::sideButton(ConflictSide side, const QString& title) const {
 }
 
 View ConflictBar::resolveButton(bool isSettled) const {
-    return button(say("Mark as Resolved", "标记为已解决"), isSettled, [this] { ResolvingConflicts::markResolved(*store, path, *project); });
+    return button(say("Mark as Resolved", "标记为已解决"), isSettled,
+                  [this] { ResolvingConflicts::markResolved(*store, path, *project); });
 }
 
 }  // namespace qorv

@@ -23,7 +23,8 @@ static bool isShiftHeld() {
 View FindBar::body() {
     auto& c = chrome();
     auto button = [](const char* symbol, const QString& title, const QString& keys, Action action) {
-        return IconButton{.symbol = symbol, .help = title + " (" + shownKeys(keys) + ')', .size = 11, .action = std::move(action)};
+        const QString help = title + " (" + shownKeys(keys) + ')';
+        return IconButton{.symbol = symbol, .help = help, .size = 11, .action = std::move(action)};
     };
     auto& viewer = *store->viewer;
     return View(SearchBox{
@@ -55,7 +56,8 @@ View FindBar::counter() {
     const auto tell = [this, heard] {              // not between two letters, which are read out themselves
         *telling = after(std::chrono::milliseconds(600), alive([this, heard] { announce(store->window, heard); }));
     };
-    return Text(text).font(pt(11), Regular, Design::Rounded).color(count ? c.textTertiary : c.removed).rigid().onAppear(tell).onChange(heard, tell);
+    return Text(text).font(pt(11), Regular, Design::Rounded).color(count ? c.textTertiary : c.removed).rigid()
+        .onAppear(tell).onChange(heard, tell);
 }
 
 }  // namespace qorv

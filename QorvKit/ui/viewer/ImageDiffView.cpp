@@ -67,7 +67,8 @@ View ImagePane::picture(QSizeF room, QSize pixels) {
     }
     double fitting = std::min((room.width() - 24) / pixels.width(), (room.height() - 24) / pixels.height());
     double scale = std::clamp(fitting, 0.01, 4.0);
-    View zoom = Text(QString::number(int(rounded(scale * 100))) + '%').font(pt(10.5), Medium, Design::Rounded).color(c.textSecondary)
+    View zoom = Text(QString::number(int(rounded(scale * 100))) + '%')
+        .font(pt(10.5), Medium, Design::Rounded).color(c.textSecondary)
         .padding(6, 2).background(faded(c.elevated, 0.9), Shape::Capsule).padding(8);
     View shown = *image ? stretched(**image, scale).frame({pixels.width() * scale, pixels.height() * scale}) : nothing;
     return ZStack({checkerboard(), shown}).overlay(zoom, Align::BottomRight);

@@ -65,7 +65,8 @@ View ViewerHeader::body() {
     bool carriesSwitches = Regions::isTopTrailingRegion(*store, region);
     constexpr double ring = 4;                     // around the button that has the keyboard
     const auto variant = [&](Room room) {
-        return row(room).expandWidth(carriesSwitches ? Align::Right : Align::Left).padding({.left = 14, .top = ring, .right = 10, .bottom = ring}).clip();
+        return row(room).expandWidth(carriesSwitches ? Align::Right : Align::Left)
+            .padding({.left = 14, .top = ring, .right = 10, .bottom = ring}).clip();
     };
     View rows = FirstThatFits(Qt::Horizontal, {
         variant(Room::Ample),
@@ -168,8 +169,9 @@ View ViewerHeader::markdownButtons() {
         };
     };
     const QString keys = CommandKeys::shortcutLabel(*store, "view.markdown");
-    const QString rendered = keys.isEmpty() ? say("Rendered · edit as it reads", "渲染视图 · 所见即所得地编辑")
-                                            : fill(say("Rendered · edit as it reads (%1 switches)", "渲染视图 · 所见即所得地编辑（%1 切换）"), shownKeys(keys));
+    const QString rendered = keys.isEmpty()
+        ? say("Rendered · edit as it reads", "渲染视图 · 所见即所得地编辑")
+        : fill(say("Rendered · edit as it reads (%1 switches)", "渲染视图 · 所见即所得地编辑（%1 切换）"), shownKeys(keys));
     return Group({
         button("chevron.left.forwardslash.chevron.right", 11.5, say("Markdown Source", "Markdown 源码"), MarkdownMode::source),
         button("rectangle.split.2x1.fill", 12.5, say("Source and Rendered Side by Side", "源码与渲染并排"), MarkdownMode::split),

@@ -27,7 +27,11 @@ static View noteCapsule(const QString& text, bool isBelow) {
     auto& c = chrome();
     View capsule = Text(text).font(pt(11.5), Medium).color(c.textSecondary).padding(12, 5).background(c.elevated, Shape::Capsule)
         .shadow({.color = QColor(0, 0, 0, 51), .blur = 6, .offset = {0, 2}});
-    return VStack({.spacing = 0}, {isBelow ? View(Spacer()) : Gap(0, 10), Floating(capsule).clickThrough(), isBelow ? View(Gap(0, 24)) : Spacer()});
+    return VStack({.spacing = 0}, {
+        isBelow ? View(Spacer()) : Gap(0, 10),
+        Floating(capsule).clickThrough(),
+        isBelow ? View(Gap(0, 24)) : Spacer(),
+    });
 }
 
 // Readers are told of a name each time that it is set.
@@ -53,12 +57,16 @@ View ViewerPanel::body() {
 View ViewerPanel::content() {
     const auto mode = store->viewer->markdownMode.get().value_or(MarkdownMode::source);
     const bool isSplit = mode == MarkdownMode::split, coversCode = mode == MarkdownMode::rendered;
-    const View code = VStack({.spacing = 0}, {mode == MarkdownMode::source ? titles() : nothing, ZStack({canvas(), cover(), annotation()})});
+    const View code = VStack({.spacing = 0}, {
+        mode == MarkdownMode::source ? titles() : nothing,
+        ZStack({canvas(), cover(), annotation()}),
+    });
     const auto fill = [](Children&, Proposal offer) { return QSizeF(std::max(offer.w, 0.0), std::max(offer.h, 0.0)); };
     const auto place = [isSplit](Children& children, QSizeF size) {
         const double left = isSplit ? std::round(size.width() / 2) : 0;
         children.place(0, {0, 0}, {isSplit ? left : size.width(), size.height()});
-        for (int index = 1; index < children.count; index++) children.place(index, {left, 0}, {size.width() - left, size.height()});
+        const Proposal rest{size.width() - left, size.height()};
+        for (int index = 1; index < children.count; index++) children.place(index, {left, 0}, rest);
     };
     return Layout(fill, place, {
         code.hidden(coversCode),
@@ -128,7 +136,8 @@ View ViewerPanel::cover() {
 
 View ViewerPanel::annotation() {
     const auto& hover = store->viewer->annotationHover.get();
-    return hover ? View(AnnotationCard{.hover = *hover, .lineHeight = std::round(store->settings.viewer.fontSize * 1.5)}) : nothing;
+    if (!hover) return nothing;
+    return AnnotationCard{.hover = *hover, .lineHeight = std::round(store->settings.viewer.fontSize * 1.5)};
 }
 
 }  // namespace qorv
