@@ -4,6 +4,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "markdown/editor/MarkdownView.h"
+#include "model/MarkdownPanes.h"
 #include "model/ViewerModel.h"
 #include "platform/input/clipboard.h"
 #include "platform/testing/fakes.h"
@@ -107,7 +108,7 @@ class Session {
    private:
     template <class Base>                          // the view is both
     Base& shownAs() const {
-        if (viewer.markdownView) return *viewer.markdownView->text;
+        if (viewer.markdown->view) return *viewer.markdown->view->text;
         return *viewer.canvas();
     }
     TextEditor& editor() const { return shownAs<TextEditor>(); }

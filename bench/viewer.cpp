@@ -3,6 +3,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "git/Command.h"
+#include "model/Find.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
@@ -200,14 +201,14 @@ void search(benchmark::State& state, Viewer& open, const QString& text) {
     for (int letters = int(text.size()); auto _ : state) {
         thread.begin();
         letters = letters == text.size() ? letters - 1 : letters + 1;
-        open.viewer->findCount.set(-1);            // until the worker has answered
-        open.viewer->findQuery.set(text.first(letters));
-        open.viewer->updateSearch(true);
-        test::waitFor([&] { return open.viewer->findCount.peek() >= 0; });
+        open.viewer->find->count.set(-1);           // until the worker has answered
+        open.viewer->find->query.set(text.first(letters));
+        open.viewer->find->update(true);
+        test::waitFor([&] { return open.viewer->find->count.peek() >= 0; });
         open.paint();
         thread.end();
     }
-    if (open.viewer->findCount.peek() == 0) state.SkipWithError("nothing found");
+    if (open.viewer->find->count.peek() == 0) state.SkipWithError("nothing found");
     thread.tell(state);
 }
 void searchFile(benchmark::State& state, const QString& text) {

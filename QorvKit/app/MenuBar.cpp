@@ -1,5 +1,6 @@
 #include "app/MenuBar.h"
 
+#include "model/Find.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -71,9 +72,9 @@ FixedItems standardEditItems(AppStore& store) {
 
 FixedItems findItems(AppStore& store) {
     return {
-        {say("Find…", "查找…"), {"f", Mod::Command}, [&store] { store.viewer->showFindBar(); }},
-        {say("Find Next", "查找下一个"), {"g", Mod::Command}, [&store] { store.viewer->stepFindMatch(1); }},
-        {say("Find Previous", "查找上一个"), {"g", Mod::Shift | Mod::Command}, [&store] { store.viewer->stepFindMatch(-1); }},
+        {say("Find…", "查找…"), {"f", Mod::Command}, [&store] { store.viewer->find->show(); }},
+        {say("Find Next", "查找下一个"), {"g", Mod::Command}, [&store] { store.viewer->find->step(1); }},
+        {say("Find Previous", "查找上一个"), {"g", Mod::Shift | Mod::Command}, [&store] { store.viewer->find->step(-1); }},
     };
 }
 

@@ -3,6 +3,8 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/history/LineAnnotations.h"
 #include "model/AnnotationHover.h"
+#include "model/BlameColumn.h"
+#include "model/Find.h"
 #include "model/ViewerModel.h"
 #include "settings/ViewerSettings.h"
 
@@ -25,7 +27,7 @@ void ViewerModel::attach(CodeScrollContainer& next) {
     followRowOptions();
     followFrameOptions();
 
-    next.onUserScroll = weakly(shared_from_this(), [this] { detachedFromFocus = true; });
+    next.onUserScroll = weakly(shared_from_this(), [this] { noteLookedElsewhere(); });
     next.onDividerPlaced = weakly(shared_from_this(), [this](std::optional<double> x) { dividerX.set(x); });
 
     next.show(*document, canvasMode(), false);
@@ -48,13 +50,13 @@ void ViewerModel::setSplitFraction(double fraction, bool reset) {
 }
 
 void ViewerModel::hoverAnnotation(const LineAnnotation* line, QPointF anchor) {
-    setAnnotationHover(line ? std::make_shared<AnnotationHover>(*line, anchor) : nullptr);
+    blame->hover.set(line ? std::make_shared<AnnotationHover>(*line, anchor) : nullptr);
 }
 
 void ViewerModel::openAnnotation(const LineAnnotation& line) {
     const QString commit = line.hash;
-    setAnnotationHover({});
-    if (onOpenAnnotation) onOpenAnnotation(commit);
+    blame->hover.set({});
+    if (blame->onOpenCommit) blame->onOpenCommit(commit);
 }
 
 void ViewerModel::focusChangeForRevert(CodeCanvasView&, int hunk) {
@@ -68,8 +70,8 @@ void ViewerModel::toggleCommitHunk(int hunk) {
 }
 
 void ViewerModel::cancelOperation() {
-    if (findVisible)
-        closeFindBar();
+    if (find->isVisible)
+        find->close();
     else if (onExit)
         onExit();
 }

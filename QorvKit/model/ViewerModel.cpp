@@ -4,6 +4,9 @@
 #include "editing/KeptSelection.h"
 #include "git/Git.h"
 #include "markdown/editor/MarkdownView.h"
+#include "model/BlameColumn.h"
+#include "model/Find.h"
+#include "model/MarkdownPanes.h"
 #include "model/ReadingPlaces.h"
 #include "model/RepositoryWork.h"
 #include "model/TypedText.h"
@@ -32,7 +35,8 @@ bool comparesSameTexts(const DiffRequest& a, const DiffRequest& b) {
 }  // namespace
 
 ViewerModel::ViewerModel(Settings& settings)
-    : settings(settings), typed(std::make_unique<TypedText>(*this)), editor(typed->typedIn()) {
+    : settings(settings), typed(std::make_unique<TypedText>(*this)), find(std::make_unique<Find>(*this)),
+      blame(std::make_unique<BlameColumn>(*this)), markdown(std::make_unique<MarkdownPanes>(*this)), editor(typed->typedIn()) {
     followWhitespaceOption();
 }
 
@@ -42,7 +46,7 @@ ViewerModel::~ViewerModel() {
 
 // Beside the rendered text there is room for its own source only.
 CanvasMode ViewerModel::canvasMode() const {
-    if (*markdownMode == MarkdownMode::split) return CanvasMode::single;
+    if (*markdown->mode == MarkdownMode::split) return CanvasMode::single;
     return settings.viewer.unified ? CanvasMode::unified : CanvasMode::sideBySide;
 }
 
@@ -164,14 +168,13 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     const std::optional<int> formerHunk = *focusedHunk;
     focusedHunk.set({});
     armed.reset();
-    updateMarkdownMode();
+    markdown->updateMode();
     if (container) container->show(next, canvasMode(), stays);
     updateRevertButtons();
     beginEditing(selection);
-    syncMarkdown();
+    markdown->sync();
     refreshConflicts();
-    setAnnotationHover({});
-    annotate(Report::No);
+    blame->update();
 
     if (!stays || pendingLine) {
         landWhenLaidOut();
@@ -179,7 +182,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
         if (formerHunk && *formerHunk < hunkCount) setFocusedHunk(formerHunk);
         goOnTyping();
     }
-    searchAgain();
+    find->searchAgain();
     documentChanged();
 }
 
@@ -195,9 +198,7 @@ void ViewerModel::close() {
     keepPlace();
     typed->saveUnasked();
     loadTask.cancel();
-    blameTask.cancel();
-    isBlaming.set(false);
-    setAnnotationHover({});
+    blame->clear();
     request.set({});
     endEditing();
     document.set({});
@@ -205,7 +206,7 @@ void ViewerModel::close() {
     isLoading.set(false);
     hunkCount.set(0);
     focusedHunk.set({});
-    updateMarkdownMode();
+    markdown->updateMode();
     if (container) container->show(nullptr, canvasMode(), false);
     updateRevertButtons();
     refreshConflicts();
@@ -254,16 +255,16 @@ void ViewerModel::land() {
         goToLine(*std::exchange(pendingLine, {}));
     } else if (place) {
         if (editor && place->selection) editor->select(place->selection);
-        else if (markdownView && focusInside(markdownView)) markdownView->text->placeCaretInLine(place->top.first);
-        alignPanes(place->top);
+        else if (markdown->view && focusInside(markdown->view)) markdown->view->text->placeCaretInLine(place->top.first);
+        markdown->align(place->top);
     } else if (isComparison) {
         const int hunk = onLast ? hunkCount - 1 : 0;
         setFocusedHunk(hunk);
         placeCaretAtHunk(hunk);
         const int row = canvas.hunkRows.value(hunk);
         if (visibleRowCount() / 3 < row) container->scrollToRow(row, false, 0.2);
-        if (markdownView) markdownView->text->revealLine(document->hunks[hunk].rightStart);
-    } else if (!canvas.editorSelection() && (showsSource() || isBlank)) {              // who only reads has no caret
+        if (markdown->view) markdown->view->text->revealLine(document->hunks[hunk].rightStart);
+    } else if (!canvas.editorSelection() && (markdown->showsSource() || isBlank)) {              // who only reads has no caret
         canvas.placeCaret(0, 0);
     }
     keysAhead.passOn(canvas);
@@ -271,7 +272,8 @@ void ViewerModel::land() {
 
 void ViewerModel::keepPlace() {
     if (!container || !*shown || !*document || !document->isText()) return;
-    const auto top = !showsSource() && markdownView ? markdownView->text->topVisibleLine() : container->canvas->topVisibleLine();
+    auto* text = markdown->textAlone();
+    const auto top = text ? text->topVisibleLine() : container->canvas->topVisibleLine();
     keepReadingPlace(shown->root, shown->path, {top, editor ? editor->selection : std::nullopt});
 }
 
@@ -282,28 +284,27 @@ void ViewerModel::goToLine(LineNumber line) {
     showLine(std::clamp(line.index(), 0, document->right->lineCount() - 1), 0.35);
 }
 
-void ViewerModel::goToHeading(const OutlineEntry& heading) {
-    if (!container || !*document || !document->isText()) return;
-    if (heading.line < document->right->lineCount()) showLine(heading.line, 0.08);
-}
-
 LinePosition ViewerModel::placeLookedAt() const {
     if (!container || !*document || !document->isText()) return {};
-    if (showsSource() || !markdownView) return container->canvas->editorLocation();
-    const auto [row, column] = markdownView->text->placeLookedAt();
+    auto* text = markdown->textAlone();
+    if (!text) return container->canvas->editorLocation();
+    const auto [row, column] = text->placeLookedAt();
     return {row, column};
 }
 
 void ViewerModel::showLine(int line, double fraction) {
+    if (!container || !*document || !document->isText() || line >= document->right->lineCount()) return;
     CodeCanvasView& canvas = *container->canvas;
     canvas.placeCaret(line, 0);
     canvas.setFocusLine(SourceLine{Side::right, line});
     canvas.unfoldLine(line, Side::right);
     container->scrollToX(0);
     container->scrollToRow(canvas.rowOfLine(line, Side::right), false, fraction);
-    if (markdownView) markdownView->text->goToLine(line, fraction);
-    detachedFromFocus = true;
+    if (markdown->view) markdown->view->text->goToLine(line, fraction);
+    noteLookedElsewhere();
 }
+
+void ViewerModel::noteLookedElsewhere() { detachedFromFocus = true; }
 
 void ViewerModel::focus() {
     wantsToEdit = true;
@@ -314,9 +315,9 @@ void ViewerModel::focus() {
 
 void ViewerModel::focusToRead() {
     if (onWantsKeyboard) onWantsKeyboard();
-    liveViewTakesKeyboard = !showsSource() && !markdownView;
-    if (!showsSource() && markdownView)
-        giveFocus(markdownView->text);
+    markdown->giveKeyboardLater();
+    if (auto* text = markdown->textAlone())
+        giveFocus(text);
     else if (container)
         giveFocus(container->canvas);
 }
@@ -324,7 +325,7 @@ void ViewerModel::focusToRead() {
 bool ViewerModel::isBeingEdited() const { return editor && !editor->isReading && isKeyboardInViewer(); }
 
 bool ViewerModel::isKeyboardInViewer() const {
-    return (container && focusInside(container->canvas)) || (markdownView && focusInside(markdownView));
+    return (container && focusInside(container->canvas)) || (markdown->view && focusInside(markdown->view));
 }
 
 }  // namespace qorv

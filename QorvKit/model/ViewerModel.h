@@ -11,14 +11,11 @@
 #include "editing/EditorSession.h"
 #include "git/comparing/DiffRequest.h"
 #include "git/conflicts/Conflicts.h"
-#include "markdown/MarkdownMode.h"
-#include "markdown/PictureAddress.h"
 #include "platform/input/keysahead.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/taskslot.h"
 #include "platform/tasks/timers.h"
 #include "platform/text/linenumber.h"
-#include "view/focustoken.h"
 
 #include <QPointer>
 
@@ -28,21 +25,16 @@
 
 namespace qorv {
 
+class BlameColumn;
 class CodeCanvasView;
 class CodeScrollContainer;
-class MarkdownView;
+class Find;
+class MarkdownPanes;
 class ScrollPane;
 class Settings;
 class TypedText;
 enum class CanvasMode;
-struct AnnotationHover;
-struct LineAnnotations;
 struct SideBytes;
-
-struct FoundMatches {
-    QList<SearchMatch> inOrder;                    // what one steps through
-    QList<SearchMatch> byLine;                     // all of them, for painting
-};
 
 class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_from_this<ViewerModel> {
    public:
@@ -54,6 +46,12 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Settings& settings;
     QPointer<CodeScrollContainer> container;       // that was attached last
     CodeCanvasView* canvas() const;                // in it; none while nothing is attached
+
+    // Each has its own part of what one does with a shown text.
+    const std::unique_ptr<TypedText> typed;        // the text that is edited, and its way to the disk
+    const std::unique_ptr<Find> find;
+    const std::unique_ptr<BlameColumn> blame;
+    const std::unique_ptr<MarkdownPanes> markdown; // the live view, and which of both is in sight
 
     // ---- What is shown (ViewerModel.cpp) ----
 
@@ -91,19 +89,6 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
     void stepDifference(int direction);            // past the last one into the next file, at a second press
 
-    // ---- Find (ViewerFind.cpp) ----
-
-    Observed<bool> findVisible = false;
-    Observed<QString> findQuery;                   // whoever sets it calls `updateSearch`
-    Observed<int> findCount = 0;
-    Observed<int> findIndex = 0;                   // of the current match, from 1; 0: there is none
-    Observed<FocusToken> findFocusToken;           // of the find field
-
-    void showFindBar();                            // looks for the selected text
-    void closeFindBar();
-    void updateSearch(bool reveal);
-    void stepFindMatch(int delta);                 // around the ends
-
     // ---- How texts are shown in all windows (ViewerOptions.cpp) ----
 
     void toggleUnified();
@@ -129,39 +114,16 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void cancelOperation() override;
     void magnify(double delta) override;
 
-    // ---- Markdown (ViewerMarkdown.cpp) ----
-
-    Observed<std::optional<MarkdownMode>> markdownMode;                  // none: the shown text is no Markdown
-    QPointer<MarkdownView> markdownView;           // that was attached last; there is one unless only the source is shown
-
-    void setMarkdownMode(MarkdownMode mode);       // kept in the preferences, for files and for comparisons
-    void attach(MarkdownView& view);
-
-    struct OutlineEntry {
-        int line = 0;                              // counts from 0
-        int level = 1;
-        QString title, anchor;
-        bool operator==(const OutlineEntry&) const = default;
-    };
-    struct Outline {
-        QList<OutlineEntry> headings;
-        std::optional<int> current;                // the one that the caret or the view is in
-    };
-    Outline outline() const;
-    void goToHeading(const OutlineEntry&);
-    void openMarkdownLink(const QString& address);
-    static PictureSource pictureSource(const DiffRequest& request);        // where the pictures of a shown text lie
-
     // ---- Editing (ViewerSession.cpp) ----
 
-    const std::unique_ptr<TypedText> typed;        // has the text that is edited, and saves it
-    const std::shared_ptr<EditorSession>& editor;  // the same text; none: the shown one cannot be edited
+    const std::shared_ptr<EditorSession>& editor;  // the text that `typed` has; none: the shown one cannot be edited
     Observed<std::optional<QString>> readOnlyReason;
     Observed<int> diffRevision = 0;                // grows when the changes were compared anew after an edit
 
     bool isEdited(const Location& root, const QString& path) const;      // since it was opened, saved or not
 
-    // What `typed` needs of whoever shows the text:
+    // For the owners above
+
     void finishComposition();                      // whatever an input method still composes becomes text like any other
     // Another program's version comes into the text. False: what was typed had to give way, if only in a
     // few lines. The user knows, and undo brings it back.
@@ -169,6 +131,12 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void noteWritten();
     void lookAtFile();
     void toast(const QString& message) const;
+    // Of the shown file on disk and the other side: while it stays the same, so do the lines.
+    const QString& textSignature() const { return signature; }
+    int topRow() const;                            // the canvas row at the upper edge
+    void showLine(int line, double fraction);      // counts from 0, if there is one; that part of the height stays above
+    void noteLookedElsewhere();                    // the next change is counted from what is in sight
+    void setLeadsOn(ScrollPane& pane, bool leadsOn);           // pushed past its end, it opens the next file
 
     // ---- Edits made by commands (ViewerEdits.cpp) ----
 
@@ -180,21 +148,6 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool revertHunkInText(int hunk);               // and saves; false: not possible here, or not saved
     bool editsMatchBase() const;                   // saved, and the same as the other side of the comparison
     void undoLastEdit();                           // and saves
-
-    // ---- Blame (ViewerBlame.cpp) ----
-
-    struct BlameTarget {
-        QString path;
-        std::optional<QString> revision;           // none: the file of the working tree
-        bool operator==(const BlameTarget&) const = default;
-    };
-    Observed<bool> annotating = false;             // the column is switched on
-    Observed<bool> isBlaming = false;              // Git is being asked
-    Observed<std::shared_ptr<const AnnotationHover>> annotationHover;
-
-    void toggleBlame();
-    std::optional<BlameTarget> annotationRevision() const;               // none: nothing to blame
-    void setAnnotationHover(std::shared_ptr<const AnnotationHover>);
 
     // ---- Set by the store; all may be missing ----
 
@@ -209,10 +162,6 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::function<void(int hunk)> onToggleCommitHunk;
     std::function<void()> onDocumentChanged;       // another document, request or comparison
     std::function<void(const QList<LineEdit>&)> onLinesReplaced;         // of the edited text; its comparison follows later
-    std::function<void(const QString& commit)> onOpenAnnotation;
-    std::function<void(const QString& path)> onOpenRepositoryFile;       // a link leads there
-    std::function<void()> onShowOutline;
-    std::function<void(MarkdownExportFormat)> onExportMarkdown;
 
    private:
     CanvasMode canvasMode() const;
@@ -229,39 +178,19 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void land();                                   // on the first place worth seeing
     void keepPlace();
     void goOnTyping();
-    void showLine(int line, double fraction);
     int visibleRowCount() const;
-    int topRow() const;                            // the canvas row at the upper edge
     void setFocusedHunk(std::optional<int> hunk);
     void focusChange(int hunk);
+    void placeCaretAtHunk(int hunk);
     std::optional<int> nextChange(int direction) const;
     void stepPastEdge(int direction);
     bool stepToNeighbourFile(int direction);
-    void searchAgain();                            // after the text has changed
-    void showFound(const FoundMatches&, bool reveal);
-    void showMatches(const QList<SearchMatch>& matches, const QList<SearchMatch>& byLine, int current);
-    void mirrorMatches(bool reveals);              // into the live view
-    void revealMatch();
-    void selectMatch();
     void keepLineInView(const std::function<void(CodeCanvasView&)>& change);
 
     // Whoever has changed a preference, the canvas follows.
     void followRowOptions();
     void followFrameOptions();
     void followWhitespaceOption();
-    void setLeadsOn(ScrollPane& pane, bool leadsOn);           // pushed past its end, it opens the next file
-
-    // Markdown
-    void updateMarkdownMode();
-    void showMode(std::optional<MarkdownMode> mode);
-    int lineBeingRead() const;
-    bool showsSource() const;                      // the code view is in sight
-    void followMarkdownOptions();
-    void syncMarkdown();                           // the live view shows what is shown
-    void placeCaretAtHunk(int hunk);
-    void paneScrolled(QWidget* pane);
-    void showCaretInBothPanes();
-    void alignPanes(std::pair<int, double> place); // to a line, and which part of it has gone
 
     // The shown file on disk
     // While the signature of the file and of the other side stays the same, the document is current.
@@ -277,12 +206,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void applyHunks(const QList<Hunk>& hunks, const std::optional<QString>& note);
     void hunksChanged();
 
-    // Edits and blame
     void refreshConflicts();
     void applyEdit(const EditorSession::Edit&);
-    enum class Report { No, Yes };
-    void annotate(Report report);                  // `Yes`: the user has just asked and is told why there is nothing
-    void annotateSoon();
 
     struct Loaded {
         std::shared_ptr<DiffDocument> document;
@@ -303,38 +228,14 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     double magnification = 0;                      // pinched, but less than a step of the font
     Reader rowOptions{[this] { followRowOptions(); }}, frameOptions{[this] { followFrameOptions(); }};
     Reader whitespaceOption{[this] { followWhitespaceOption(); }};
-    Reader markdownOptions{[this] { followMarkdownOptions(); }};
-
-    struct ShownMarkdown {
-        Location root;
-        QString path;
-        bool operator==(const ShownMarkdown&) const = default;
-    };
-    std::optional<ShownMarkdown> shownMarkdown;    // by the live view
-    bool isAligning = false;
-    Timer modeSettled, caretShown;
-    bool liveViewTakesKeyboard = false;            // as soon as there is one
 
     QString signature;                             // as last looked at
     bool wasToLook = false;                        // somebody asked for a look at the file while it was loading
     std::optional<QString> loadedStamp;            // the `baseStamp` that the document was loaded for
 
     Listening textListener;                        // of `editor`
-    Timer diffTimer, blameTimer;
-    TaskSlot diffTask, blameTask, searching;
-    bool revealsFound = false;                     // the running search was typed
-    struct BlamedText {
-        Location root;
-        BlameTarget target;
-        QString signature;                         // in the working tree
-        bool operator==(const BlamedText&) const = default;
-    };
-    struct Blame {
-        BlamedText of;
-        std::shared_ptr<const LineAnnotations> column;
-    };
-    std::optional<Blame> lastBlame;
-    std::optional<int> annotationColumns;          // width of the last column, kept free while the next one is made
+    Timer diffTimer, caretShown;
+    TaskSlot diffTask;
 };
 
 }  // namespace qorv

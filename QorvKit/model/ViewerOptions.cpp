@@ -1,6 +1,7 @@
 // How the viewer shows texts. Each choice is kept in the preferences and holds for every file.
 
 #include "canvas/CodeScrollContainer.h"
+#include "model/Find.h"
 #include "model/ViewerModel.h"
 #include "settings/ViewerSettings.h"
 
@@ -56,7 +57,7 @@ void ViewerModel::followRowOptions() {
         canvas.setFoldsUnchanged(wanted.folds);
     });
     if (seesFocus) container->scrollToRow(rowOfFocus(), false, 0.25);
-    if (isOther) searchAgain();
+    if (isOther) find->searchAgain();
 }
 
 void ViewerModel::followFrameOptions() {

@@ -4,7 +4,9 @@
 #include "editing/KeptSelection.h"
 #include "git/comparing/SideBytes.h"
 #include "git/comparing/SideText.h"
+#include "model/BlameColumn.h"
 #include "model/HalfWritten.h"
+#include "model/MarkdownPanes.h"
 #include "model/RepositoryWork.h"
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
@@ -47,7 +49,7 @@ void ViewerModel::refresh(const std::optional<QString>& stamp) {
     // The host may have answered to the list. One that has refused the text would only refuse it again.
     typed->askHostAgain();
     lookAtFile();
-    if (markdownView) markdownView->text->lookAtPictures();
+    if (markdown->view) markdown->view->text->lookAtPictures();
 }
 
 void ViewerModel::lookAtFile() {
@@ -141,7 +143,7 @@ bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
         reload();
         return false;
     }
-    if (*annotating) annotateSoon();
+    blame->updateSoon();
     if (joined && !joined->hasGivenWay) return true;
     if (typed) UnsavedTexts::all().keepHidden(editor, *typed);
     if (!onWarning) return false;

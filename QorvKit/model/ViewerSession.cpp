@@ -5,6 +5,9 @@
 #include "git/comparing/LineDiff.h"
 #include "git/comparing/UnseenChange.h"
 #include "markdown/editor/MarkdownView.h"
+#include "model/BlameColumn.h"
+#include "model/Find.h"
+#include "model/MarkdownPanes.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/tasks.h"
@@ -64,7 +67,7 @@ void ViewerModel::compareSoon() {
 void ViewerModel::compareAgain() {
     if (!editor) return;
     if (editor->marked) return compareSoon();
-    if (document->isPlainFile) return searchAgain();
+    if (document->isPlainFile) return find->searchAgain();
     const auto text = std::make_shared<EditedText>(
         EditedText{document->left->lines, editor->lines(), editor->format, editor->crlf, editor->base, editor->ignoreWhitespace});
     diffTask.replace(weak_from_this(), [this, text, session = editor, version = editor->version]() -> Task<> {
@@ -83,10 +86,10 @@ void ViewerModel::applyHunks(const QList<Hunk>& hunks, const std::optional<QStri
         swap();
     document->note = note;
     hunksChanged();
-    syncMarkdown();
+    markdown->sync();
     diffRevision.set(diffRevision + 1);
     documentChanged();
-    searchAgain();
+    find->searchAgain();
 }
 
 void ViewerModel::hunksChanged() {
@@ -123,7 +126,7 @@ void ViewerModel::endEditing() {
     diffTask.cancel();
     textListener = {};
     if (container) container->canvas->setEditor(nullptr);
-    if (markdownView) markdownView->text->setEditor(nullptr);
+    if (markdown->view) markdown->view->text->setEditor(nullptr);
 }
 
 bool ViewerModel::isEdited(const Location& root, const QString& path) const {
@@ -144,11 +147,11 @@ void ViewerModel::textChanged(const QList<EditorSession::Outcome>& outcomes) {
     refreshConflicts();
     hunksChanged();
     compareSoon();
-    caretShown = after({}, [this] { showCaretInBothPanes(); });   // when the writer's own view has scrolled
+    caretShown = after({}, [this] { markdown->showCaretInBoth(); });   // when the writer's own view has scrolled
 }
 
 void ViewerModel::finishComposition() {
-    if (markdownView) markdownView->text->commitMarkedText();
+    if (markdown->view) markdown->view->text->commitMarkedText();
     if (container) return container->canvas->commitMarkedText();
     if (!editor || !editor->marked) return;
     const auto [row, range] = *editor->marked;     // the canvas went away in the middle of it
@@ -160,7 +163,7 @@ void ViewerModel::finishComposition() {
 
 void ViewerModel::noteWritten() {
     signature = signatureOf(HostFiles::stamp(editor->path, editor->root), loadedStamp);
-    if (*annotating) annotateSoon();
+    blame->updateSoon();
 }
 
 }  // namespace qorv

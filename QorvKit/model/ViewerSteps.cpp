@@ -2,6 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "markdown/editor/MarkdownView.h"
+#include "model/MarkdownPanes.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
@@ -82,12 +83,12 @@ void ViewerModel::focusChange(int hunk) {
     placeCaretAtHunk(hunk);
     container->scrollToX(0);
     container->scrollToRow(container->canvas->hunkRows.value(hunk), true, 0.25);
-    if (markdownView) markdownView->text->revealLine(document->hunks[hunk].rightStart);
+    if (markdown->view) markdown->view->text->revealLine(document->hunks[hunk].rightStart);
 }
 
 void ViewerModel::placeCaretAtHunk(int hunk) {
     const int line = document->hunks[hunk].rightStart;
-    if (markdownView && !showsSource()) markdownView->text->placeCaretInLine(line);
+    if (auto* text = markdown->textAlone()) text->placeCaretInLine(line);
     else container->canvas->placeCaret(line, 0);
 }
 

@@ -1,3 +1,5 @@
+#include "model/BlameColumn.h"
+#include "model/MarkdownPanes.h"
 #include "store/AppStore.h"
 #include "model/Following.h"
 #include "model/ProjectFiles.h"
@@ -241,7 +243,7 @@ void AppStore::wireViewer() {
     viewer->typed->onFileWritten = weakly(shared_from_this(), [this](const Location& root) {
         if (auto project = AddingProjects::listedProject(*this, root)) project->following.refresh();
     });
-    viewer->onOpenRepositoryFile = weakly(shared_from_this(), [this](const QString& path) {
+    viewer->markdown->onOpenRepositoryFile = weakly(shared_from_this(), [this](const QString& path) {
         const auto project = viewer->shown.peek() ? AddingProjects::listedProject(*this, viewer->shown.peek()->root) : nullptr;
         if (!project) return;
         if (!project->files.index || !project->files.index->hasFolder(path)) return Viewing::openFile(*this, path, *project);
@@ -249,10 +251,10 @@ void AppStore::wireViewer() {
         project->files.reveal(path, true);
         focusTree();
     });
-    viewer->onShowOutline = weakly(shared_from_this(), [this] { showPopup(Popup::outline); });
-    viewer->onExportMarkdown =
+    viewer->markdown->onShowOutline = weakly(shared_from_this(), [this] { showPopup(Popup::outline); });
+    viewer->markdown->onExport =
         weakly(shared_from_this(), [this](MarkdownExportFormat format) { MarkdownExport::ask(*this, format); });
-    viewer->onOpenAnnotation =
+    viewer->blame->onOpenCommit =
         weakly(shared_from_this(), [this](const QString& commit) { History::openAnnotation(*this, commit); });
     viewer->onToast = weakly(shared_from_this(), [this](const QString& message) { showToast(message); });
     viewer->onWarning = weakly(shared_from_this(), [this](const QString& message) { showWarning(message); });

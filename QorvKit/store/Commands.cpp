@@ -1,4 +1,6 @@
 #include "markdown/MarkdownMode.h"
+#include "model/BlameColumn.h"
+#include "model/MarkdownPanes.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
@@ -60,7 +62,7 @@ using Scope = QuickOpenModel::Scope;
 // ---------------------------------------------------------------------------------------------------- Tests
 
 // A window that is gone has nothing open.
-bool showsMarkdown(const AppStore* store) { return store && store->viewer->markdownMode.get().has_value(); }
+bool showsMarkdown(const AppStore* store) { return store && store->viewer->markdown->mode.get().has_value(); }
 bool showsFile(const AppStore* store) { return store && store->viewer->request; }
 bool showsTabs(const AppStore* store) { return store && Regions::showsProjectTabs(*store); }
 bool hasProject(const AppStore* store) { return store && store->selectedProject(); }
@@ -98,8 +100,8 @@ void showDiff(AppStore& store) {
 
 void stepMarkdownMode(AppStore& store) {
     using enum MarkdownMode;
-    auto mode = store.viewer->markdownMode.peek();
-    if (mode) store.viewer->setMarkdownMode(*mode == rendered ? split : *mode == split ? source : rendered);
+    auto mode = store.viewer->markdown->mode.peek();
+    if (mode) store.viewer->markdown->setMode(*mode == rendered ? split : *mode == split ? source : rendered);
 }
 
 void goToLine(AppStore& store) {
@@ -326,7 +328,7 @@ constexpr Row table[] = {
     command("git.graph", Group::git, {"Branches and Git Graph…", "分支与 Git 树…"}, "point.3.connected.trianglepath.dotted", "⌥⌘B",
         [](AppStore& store) { GraphPopup::toggle(store); }).separated(),
     command("git.annotate", Group::git, {"Annotate with Git Blame", "逐行追溯 (Blame)"}, "person.text.rectangle", "",
-        [](AppStore& store) { store.viewer->toggleBlame(); }).separated(),
+        [](AppStore& store) { store.viewer->blame->toggle(); }).separated(),
     command("git.history", Group::git, {"Show History for Current File", "查看当前文件的历史"}, "clock.arrow.circlepath", "",
         [](AppStore& store) { History::showHistoryOfViewedFile(store); }),
     command("git.historySelection", Group::git, {"Show History for Selection", "查看所选内容的历史"},

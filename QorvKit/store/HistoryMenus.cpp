@@ -1,5 +1,6 @@
 // The menus of commits and of their files, and what the viewer's menu says of history.
 
+#include "model/BlameColumn.h"
 #include "store/HistoryMenus.h"
 
 #include "canvas/CodeScrollContainer.h"
@@ -55,9 +56,9 @@ void addViewerHistoryItems(AppStore& store, Menu& menu, const Project& project) 
     const auto add = [&](const QString& title, bool isEnabled, auto run) {
         menu.push_back({.title = title, .run = run, .enabled = [isEnabled] { return isEnabled; }});
     };
-    const bool annotates = store.viewer->annotating.peek();
-    add(say("Annotate with Git Blame", "逐行追溯 (Blame)"), annotates || store.viewer->annotationRevision(),
-        [&store] { store.viewer->toggleBlame(); });
+    const bool annotates = store.viewer->blame->isOn.peek();
+    add(say("Annotate with Git Blame", "逐行追溯 (Blame)"), annotates || store.viewer->blame->target(),
+        [&store] { store.viewer->blame->toggle(); });
     menu.back().checked = annotates;
     add(say("Show History", "查看历史"), historyOfFile(*request, project).has_value(),
         [&store] { History::showHistoryOfViewedFile(store); });

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "canvas/CodeScrollContainer.h"
+#include "model/BlameColumn.h"
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"
@@ -56,7 +57,7 @@ class ViewerTest : public testing::Test {
     }
     // Everything that is under way has come to an end; timers have not.
     void settle() {
-        test::waitFor([&] { return !viewer->isLoading && !viewer->isBlaming && backgroundCalls() == 0; });
+        test::waitFor([&] { return !viewer->isLoading && !viewer->blame->isAsking && backgroundCalls() == 0; });
         for (int turn = 0; turn < 5; ++turn) QCoreApplication::processEvents();
         test::waitFor([&] { return !viewer->isLoading && backgroundCalls() == 0; });
     }

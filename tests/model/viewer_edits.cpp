@@ -1,6 +1,7 @@
 // What happens in the text besides typing: comparing anew, taking changes back, settling conflicts, blame.
 
 #include "git/history/LineAnnotations.h"
+#include "model/BlameColumn.h"
 #include "model/viewer.h"
 
 namespace qorv {
@@ -145,7 +146,7 @@ TEST_F(Edits, AreNotBlamedAgainAsAComparison) {
     repo.commit("first", "a", "one\ntwo\n");
     viewer->setBaseStamp(repo.head());
     show(file(repo, "a"));
-    viewer->toggleBlame();
+    viewer->blame->toggle();
     type("new\n", 1);
     pass(1s);
     pass(350ms);
@@ -167,7 +168,7 @@ TEST_F(Edits, KeepBlameOnItsLines) {
     repo.commit("first", "a", "one\ntwo\n");
     repo.write("a", "one\nnew\ntwo\n");
     show(change("a"));
-    viewer->toggleBlame();
+    viewer->blame->toggle();
     settle();
     EXPECT_EQ(blame(), QList<int>({0, -1, 0}));
     type("x\n", 0);
@@ -184,9 +185,9 @@ TEST_F(Edits, KeepBlameOnItsLines) {
     repo.write("new", "x\n");
     show(untracked);
     EXPECT_FALSE(canvas->annotations);
-    viewer->toggleBlame();
+    viewer->blame->toggle();
     EXPECT_TRUE(toasts.isEmpty());
-    viewer->toggleBlame();
+    viewer->blame->toggle();
     EXPECT_EQ(toasts, QStringList{"Not committed yet · nothing to annotate"});
 }
 

@@ -1,6 +1,8 @@
 // Markdown files in the viewer: as source, as they read, and both side by side.
 
 #include "markdown/editor/MarkdownView.h"
+#include "model/MarkdownOutline.h"
+#include "model/MarkdownPanes.h"
 #include "model/viewer.h"
 #include "settings/ViewerSettings.h"
 
@@ -22,7 +24,7 @@ struct MarkdownFiles : ViewerTest {
         live->setContent(pane = new MarkdownView);
         live->bringForward();
         test::waitFor([&] { return pane->text->height() == 400; });
-        viewer->attach(*pane);
+        viewer->markdown->attach(*pane);
         return *pane->text;
     }
     DiffRequest guide() const { return {.root = repo.location(), .path = "docs/guide.md", .source = DiffRequest::File()}; }
@@ -34,20 +36,20 @@ struct MarkdownFiles : ViewerTest {
 TEST_F(MarkdownFiles, OpenInTheModeChosenLastForTheirKind) {
     repo.write("a.txt", "text");
     show({.root = repo.location(), .path = "a.txt", .source = DiffRequest::File()});
-    EXPECT_EQ(*viewer->markdownMode, std::nullopt);
+    EXPECT_EQ(*viewer->markdown->mode, std::nullopt);
     show(guide());
-    EXPECT_EQ(*viewer->markdownMode, MarkdownMode::rendered);
-    viewer->setMarkdownMode(MarkdownMode::split);
+    EXPECT_EQ(*viewer->markdown->mode, MarkdownMode::rendered);
+    viewer->markdown->setMode(MarkdownMode::split);
     EXPECT_EQ(settings.viewer.markdownFileView.peek(), "split");
 
     repo.write("docs/guide.md", "# Other\n");
     show(change("docs/guide.md"));
-    EXPECT_EQ(*viewer->markdownMode, MarkdownMode::source);
+    EXPECT_EQ(*viewer->markdown->mode, MarkdownMode::source);
     settings.viewer.markdownDiffView.set("nonsense");
     viewer->close();
-    EXPECT_EQ(*viewer->markdownMode, std::nullopt);
+    EXPECT_EQ(*viewer->markdown->mode, std::nullopt);
     show(guide());
-    EXPECT_EQ(*viewer->markdownMode, MarkdownMode::split);
+    EXPECT_EQ(*viewer->markdown->mode, MarkdownMode::split);
 }
 
 TEST_F(MarkdownFiles, AreOneTextWithOneHistoryInBothViews) {
@@ -94,7 +96,7 @@ TEST_F(MarkdownFiles, KeepTheSameLineAtTheTopOfBothViews) {
     show(guide());
     MarkdownTextView& view = openLiveView();
     for (const int line : {60, 121, 300}) {
-        viewer->goToHeading({.line = line});
+        goToHeading(*viewer, {.line = line});
         container->scrollToLine(line, 0.5);
         EXPECT_EQ(view.topVisibleLine().first, line);
         EXPECT_NEAR(view.topVisibleLine().second, 0.5, 0.1);
@@ -105,25 +107,25 @@ TEST_F(MarkdownFiles, KeepTheSameLineAtTheTopOfBothViews) {
 
 TEST_F(MarkdownFiles, LinksLeadToHeadingsAndFilesOfTheRepository) {
     show(guide());
-    const auto outline = viewer->outline();
+    const auto outline = outlineOf(*viewer);
     ASSERT_EQ(outline.headings.size(), 3);
-    EXPECT_EQ(outline.headings[1], (ViewerModel::OutlineEntry{4, 2, "Intro", "intro-1"}));
+    EXPECT_EQ(outline.headings[1], (OutlineEntry{4, 2, "Intro", "intro-1"}));
     EXPECT_EQ(outline.headings[2].anchor, "qa-part-2");
 
     QStringList files;
-    viewer->onOpenRepositoryFile = [&](const QString& path) { files.append(path); };
+    viewer->markdown->onOpenRepositoryFile = [&](const QString& path) { files.append(path); };
     for (const char* link : {"images/a.png?raw=1#x", "/README.md", "../x%20y.md", "../../outside.md", "//etc/passwd",
                              "%2e%2e/%2e%2e/x", "ftp://a.org/x", "a%00b", ""})
-        viewer->openMarkdownLink(link);
+        openMarkdownLink(*viewer, link);
     EXPECT_THAT(files, ElementsAre("docs/images/a.png", "README.md", "x y.md", "etc/passwd"));
-    viewer->openMarkdownLink("#user-content-Intro-1");
+    openMarkdownLink(*viewer, "#user-content-Intro-1");
     EXPECT_EQ(canvas->editorSelection()->head.row, 4);
 
     repo.write("docs/guide.md", "[a](#%EF%B8%8F-a)\n\n## ⚙️ A\n\n<a name=\"Old\"></a>\nold");
     viewer->close();
     show(guide());
     for (const auto& [link, line] : {std::pair("#%EF%B8%8F-a", 2), {"#old", 4}, {"#none", 4}}) {
-        viewer->openMarkdownLink(link);
+        openMarkdownLink(*viewer, link);
         EXPECT_EQ(canvas->editorSelection()->head.row, line) << link;
     }
 }

@@ -1,5 +1,7 @@
 // What the viewer shows, where it begins, and how one gets on from there.
 
+#include "model/Find.h"
+#include "model/MarkdownOutline.h"
 #include "model/viewer.h"
 #include "settings/ViewerSettings.h"
 
@@ -58,8 +60,8 @@ TEST_F(Showing, BeginsAtTheFirstChangeOrAtTheLineAskedFor) {
         EXPECT_EQ(caretLine(), found);
         EXPECT_TRUE(container->isRowVisible(found, 0, 0));
     }
-    viewer->goToHeading({.line = 42});
-    viewer->goToHeading({.line = 200});            // there is none
+    goToHeading(*viewer, {.line = 42});
+    goToHeading(*viewer, {.line = 200});           // there is none
     EXPECT_EQ(caretLine(), 42);
     viewer->close();
     viewer->display(change("a"), LineNumber(42));
@@ -123,63 +125,63 @@ TEST_F(Showing, FindsTextOnBothSides) {
     repo.commit("first", "a", "Foo same\nfoo gone aaaaa\nend\n");
     repo.write("a", "Foo same\nnew foo FOO\nend\n");
     show(change("a"));
-    viewer->findVisible.set(true);
+    viewer->find->isVisible.set(true);
     const struct { const char* query; int count; } searches[] = {{"foo", 4}, {"Foo", 1}, {"aa", 2}, {"same", 1}, {"nothing", 0}};
     for (const auto& [query, count] : searches) {
-        viewer->findQuery.set(query);
-        viewer->updateSearch(true);
-        EXPECT_EQ(viewer->findCount, count) << query;
-        EXPECT_EQ(viewer->findIndex, count ? 1 : 0) << query;
+        viewer->find->query.set(query);
+        viewer->find->update(true);
+        EXPECT_EQ(viewer->find->count, count) << query;
+        EXPECT_EQ(viewer->find->index, count ? 1 : 0) << query;
     }
-    viewer->findQuery.set("foo");
-    viewer->updateSearch(true);
+    viewer->find->query.set("foo");
+    viewer->find->update(true);
     QList<std::pair<Side, int>> order;
     for (const SearchMatch& match : canvas->matches) order.append({match.side, match.line});
     EXPECT_THAT(order, ElementsAre(std::pair(Side::right, 0), std::pair(Side::left, 1), std::pair(Side::right, 1),
                                    std::pair(Side::right, 1)));
     EXPECT_EQ(canvas->matchesByLine.size(), 5);            // the unchanged line is marked on the left too
-    viewer->stepFindMatch(-1);
-    EXPECT_EQ(viewer->findIndex, 4);
-    viewer->stepFindMatch(1);
-    EXPECT_EQ(viewer->findIndex, 1);
+    viewer->find->step(-1);
+    EXPECT_EQ(viewer->find->index, 4);
+    viewer->find->step(1);
+    EXPECT_EQ(viewer->find->index, 1);
     canvas->clearFocus();                          // the keyboard was in the field
-    viewer->closeFindBar();
+    viewer->find->close();
     EXPECT_TRUE(canvas->matches.isEmpty());
     EXPECT_EQ(canvas->selectedText(), "Foo");              // typing goes on there
-    EXPECT_EQ(viewer->findQuery.peek(), "foo");
+    EXPECT_EQ(viewer->find->query.peek(), "foo");
 }
 
 TEST_F(Showing, BringsFindingsIntoViewAndKeepsThemWhileTyping) {
     repo.write("a", "one\n" + QByteArray("word ").repeated(300) + "needle\n");
     show(file(repo, "a"));
-    viewer->findVisible.set(true);
-    viewer->findQuery.set("needle");
-    viewer->updateSearch(true);
+    viewer->find->isVisible.set(true);
+    viewer->find->query.set("needle");
+    viewer->find->update(true);
     EXPECT_GT(canvas->scrollOrigin.x(), 1000);
-    viewer->stepFindMatch(1);
+    viewer->find->step(1);
     type("needle ", 0);
     EXPECT_TRUE(canvas->matches.isEmpty());
     pass(std::chrono::milliseconds(200));
     EXPECT_EQ(canvas->matches.size(), 2);
-    EXPECT_EQ(viewer->findCount, 2);
+    EXPECT_EQ(viewer->find->count, 2);
 }
 
 // A long text is searched on a worker, and its comparison may be made anew meanwhile.
 TEST_F(Showing, LeadsToWhatWasTypedWhenTheTextIsSearchedAgainMeanwhile) {
     repo.write("a", QByteArray("line\n").repeated(8000) + "needle\n");
     show(file(repo, "a"));
-    viewer->findVisible.set(true);
-    viewer->findQuery.set("needle");
-    viewer->updateSearch(true);
-    viewer->updateSearch(false);
+    viewer->find->isVisible.set(true);
+    viewer->find->query.set("needle");
+    viewer->find->update(true);
+    viewer->find->update(false);
     settle();
     EXPECT_TRUE(container->isRowVisible(8000, 0, 0));
     container->scrollToRow(0, false, 0);
-    viewer->updateSearch(false);
+    viewer->find->update(false);
     settle();
     EXPECT_EQ(topRow(), 0);                        // whoever reads on is left alone
-    viewer->updateSearch(false);
-    viewer->closeFindBar();
+    viewer->find->update(false);
+    viewer->find->close();
     settle();
     EXPECT_TRUE(canvas->matches.isEmpty());
 }

@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/history/LineAnnotations.h"
 #include "model/AnnotationHover.h"
+#include "model/BlameColumn.h"
 #include "model/ViewerModel.h"
 #include "settings/ViewerSettings.h"
 #include "support/repository.h"
@@ -93,7 +94,7 @@ TEST_F(ViewerViews, NotesAndBlameCardsLetThePointerThrough) {
     repo.commit("Begin", "file.txt", "one\n");
     Probe panel(ViewerPanel{.project = project}.provide(store.get()), {900, 500});
     show("file.txt");
-    store->viewer->setAnnotationHover(
+    store->viewer->blame->hover.set(
         std::make_shared<AnnotationHover>(LineAnnotation{.hash = "0123456789", .summary = "Why"}, QPointF(100, 100)));
     panel.settle();
     for (const char* text : {"Contents are identical", "Why", "Click to show this commit"}) {

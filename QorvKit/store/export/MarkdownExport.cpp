@@ -3,6 +3,7 @@
 #include "markdown/MarkdownImages.h"
 #include "markdown/MarkdownPage.h"
 #include "markdown/PdfPrinter.h"
+#include "model/MarkdownPanes.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/files/files.h"
@@ -21,7 +22,7 @@ MarkdownPage pageOf(const ViewerModel& viewer) {
     MarkdownPage page{.text = viewer.document.peek()->right->lines.join('\n'),
                       .name = lastName(shown.path),
                       .webFiles = MarkdownImages::webFiles()};
-    page.pictures = ViewerModel::pictureSource(shown);
+    page.pictures = pictureSource(shown);
     return page;
 }
 

@@ -84,7 +84,8 @@ void reportHalt(AppStore& store, const Failed& failed, const Halt& halt) {
         .style = DialogRequest::Style::caution,
         .symbol = "exclamationmark.triangle",
         .title = say("A commit brings in nothing new", "有个提交没有带来新的改动"),
-        .message = say("Its changes are already in the branch. Skip it above the list to go on, or Abort to go back to the start.",
+        .message = say("Its changes are already in the branch. Skip it above the list to go on, or Abort to go back to the "
+                       "start.",
                        "它的改动分支里已经有了。点列表上方的“跳过”继续，或“中止”回到开始之前。") +
                    aboutStaged(halt),
         .output = failed.problem.text,
@@ -105,7 +106,8 @@ void reportBlocked(AppStore& store, const Failed& failed) {
         .style = DialogRequest::Style::caution,
         .symbol = "tray.and.arrow.down",
         .title = title,
-        .message = fill(say("Put them aside, %1, then put them back? Where they clash, the files show up as conflicts to resolve.",
+        .message = fill(say("Put them aside, %1, then put them back? Where they clash, the files show up as conflicts to "
+                            "resolve.",
                             "先把它们放到一边，执行%1，再放回来？有冲突的文件会显示为冲突，待你解决。"),
                         operationName(failed.operation)),
         .output = failed.problem.text,

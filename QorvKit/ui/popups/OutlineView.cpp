@@ -1,3 +1,4 @@
+#include "model/MarkdownOutline.h"
 #include "ui/popups/OutlineView.h"
 
 #include "platform/text/language.h"
@@ -48,7 +49,7 @@ View OutlineView::body() {
 }
 
 void OutlineView::read() {
-    const auto outline = store->viewer->outline();
+    const auto outline = outlineOf(*store->viewer);
     headings = outline.headings;
     selected = outline.current.value_or(0);
     focus = FocusToken::next();
@@ -56,16 +57,16 @@ void OutlineView::read() {
 
 void OutlineView::readAgain() {
     const QString chosen = matches().value(selected).anchor;
-    headings = store->viewer->outline().headings;
+    headings = outlineOf(*store->viewer).headings;
     const auto found = matches();
-    const auto same = std::ranges::find(found, chosen, &ViewerModel::OutlineEntry::anchor);
+    const auto same = std::ranges::find(found, chosen, &OutlineEntry::anchor);
     selected = same == found.end() ? 0 : int(same - found.begin());
 }
 
 // All typed words, in any order and place.
-QList<ViewerModel::OutlineEntry> OutlineView::matches() const {
+QList<OutlineEntry> OutlineView::matches() const {
     const QStringList words = lower(query.get()).split(u' ', Qt::SkipEmptyParts);
-    QList<ViewerModel::OutlineEntry> found;
+    QList<OutlineEntry> found;
     for (const auto& heading : headings.get()) {
         const QString title = lower(heading.title);
         if (std::ranges::all_of(words, [&](const QString& word) { return title.contains(word); })) found.append(heading);
@@ -73,9 +74,9 @@ QList<ViewerModel::OutlineEntry> OutlineView::matches() const {
     return found;
 }
 
-View OutlineView::row(const ViewerModel::OutlineEntry& heading) const {
+View OutlineView::row(const OutlineEntry& heading) const {
     auto& c = chrome();
-    const auto outermost = std::ranges::min(headings.get(), {}, &ViewerModel::OutlineEntry::level).level;
+    const auto outermost = std::ranges::min(headings.get(), {}, &OutlineEntry::level).level;
     const int indent = trimBlanks(query.get()).isEmpty() ? std::min(heading.level - outermost, 5) : 0;
     const bool isHigh = heading.level <= 2, isNamed = !heading.title.isEmpty();
     return HStack({.spacing = 8}, {
@@ -96,7 +97,7 @@ void OutlineView::open(int row) {
     const auto found = matches();
     if (row < 0 || row >= found.size()) return;
     store->closePopup(false);
-    store->viewer->goToHeading(found[row]);
+    goToHeading(*store->viewer, found[row]);
     store->viewer->focus();
 }
 

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "model/MarkdownOutline.h"
 #include "model/ViewerModel.h"
 #include "view/focustoken.h"
 #include "view/view.h"
@@ -13,15 +14,15 @@ class AppStore;
 struct OutlineView : Component {
     Provided<AppStore> store = {};
     State<QString> query = QString();
-    State<QList<ViewerModel::OutlineEntry>> headings = QList<ViewerModel::OutlineEntry>();
+    State<QList<OutlineEntry>> headings = QList<OutlineEntry>();
     State<int> selected = 0;
     State<FocusToken> focus = FocusToken();
 
     View body();
 
    private:
-    QList<ViewerModel::OutlineEntry> matches() const;
-    View row(const ViewerModel::OutlineEntry& heading) const;
+    QList<OutlineEntry> matches() const;
+    View row(const OutlineEntry& heading) const;
     void read();
     void readAgain();                              // another program has changed the file
     void move(int step);

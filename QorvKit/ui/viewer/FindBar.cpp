@@ -1,3 +1,4 @@
+#include "model/Find.h"
 #include "ui/viewer/FindBar.h"
 
 #include "model/ViewerModel.h"
@@ -28,31 +29,31 @@ View FindBar::body() {
     };
     auto& viewer = *store->viewer;
     return View(SearchBox{
-        .text = viewer.findQuery,
+        .text = viewer.find->query,
         .placeholder = say("Find in file", "在文件中查找"),
         .size = 13,
-        .focusToken = viewer.findFocusToken,
-        .onMove = [this](int step) { store->viewer->stepFindMatch(step < 0 ? -1 : 1); },
-        .onSubmit = [this] { store->viewer->stepFindMatch(isShiftHeld() ? -1 : 1); },
-        .onCancel = [this] { store->viewer->closeFindBar(); },
+        .focusToken = viewer.find->focusToken,
+        .onMove = [this](int step) { store->viewer->find->step(step < 0 ? -1 : 1); },
+        .onSubmit = [this] { store->viewer->find->step(isShiftHeld() ? -1 : 1); },
+        .onCancel = [this] { store->viewer->find->close(); },
         .beside = {
             counter(),
-            button("chevron.up", say("Previous", "上一个"), "⇧⌘G", [this] { store->viewer->stepFindMatch(-1); }),
-            button("chevron.down", say("Next", "下一个"), "⌘G", [this] { store->viewer->stepFindMatch(1); }),
-            button("xmark", say("Close", "关闭"), "⎋", [this] { store->viewer->closeFindBar(); }),
+            button("chevron.up", say("Previous", "上一个"), "⇧⌘G", [this] { store->viewer->find->step(-1); }),
+            button("chevron.down", say("Next", "下一个"), "⌘G", [this] { store->viewer->find->step(1); }),
+            button("xmark", say("Close", "关闭"), "⎋", [this] { store->viewer->find->close(); }),
         },
     }).padding(12, 0).frame({.height = len(34)}).background(c.panel)
         .overlay(Fill(c.hairline).frame({.height = 1}), Align::Bottom)
-        .onChange(*store->viewer->findQuery, [this] { store->viewer->updateSearch(true); });
+        .onChange(*store->viewer->find->query, [this] { store->viewer->find->update(true); });
 }
 
 View FindBar::counter() {
     auto& c = chrome();
     auto& viewer = *store->viewer;
-    if (viewer.findQuery->isEmpty()) return nothing;
-    int count = viewer.findCount;
-    QString text = count ? QString("%1/%2").arg(*viewer.findIndex).arg(count) : say("No results", "无结果");
-    const QString heard = count ? fill(say("Match %1 of %2", "第 %1 处，共 %2 处"), *viewer.findIndex, count) : text;
+    if (viewer.find->query->isEmpty()) return nothing;
+    int count = viewer.find->count;
+    QString text = count ? QString("%1/%2").arg(*viewer.find->index).arg(count) : say("No results", "无结果");
+    const QString heard = count ? fill(say("Match %1 of %2", "第 %1 处，共 %2 处"), *viewer.find->index, count) : text;
     const auto tell = [this, heard] {              // not between two letters, which are read out themselves
         *telling = after(std::chrono::milliseconds(600), alive([this, heard] { announce(store->window, heard); }));
     };

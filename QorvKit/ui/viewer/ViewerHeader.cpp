@@ -1,3 +1,6 @@
+#include "model/BlameColumn.h"
+#include "model/Find.h"
+#include "model/MarkdownPanes.h"
 #include "ui/viewer/ViewerHeader.h"
 
 #include "model/TypedText.h"
@@ -143,7 +146,7 @@ View ViewerHeader::buttons(Room room) {
     bool showsText = document && document->isText() && room <= Room::NoLayout;
     bool compares = showsText && !document->isPlainFile;
     bool more = room != Room::CloseOnly;
-    bool showsCode = store->viewer->markdownMode.get() != MarkdownMode::rendered;
+    bool showsCode = store->viewer->markdown->mode.get() != MarkdownMode::rendered;
     return HStack({
         CommandButton{.command = "view.closeFile", .size = 11},
         showsText || room == Room::NoSteps ? markdownButtons() : nothing,
@@ -157,7 +160,7 @@ View ViewerHeader::buttons(Room room) {
 }
 
 View ViewerHeader::markdownButtons() {
-    const auto& mode = store->viewer->markdownMode.get();
+    const auto& mode = store->viewer->markdown->mode.get();
     if (!mode) return nothing;
     const auto button = [&](const char* symbol, double size, const QString& help, MarkdownMode chosen) {
         return IconButton{
@@ -165,7 +168,7 @@ View ViewerHeader::markdownButtons() {
             .help = help,
             .isOn = mode == chosen,
             .size = size,
-            .action = [this, chosen] { store->viewer->setMarkdownMode(chosen); },
+            .action = [this, chosen] { store->viewer->markdown->setMode(chosen); },
         };
     };
     const QString keys = CommandKeys::shortcutLabel(*store, "view.markdown");
@@ -224,21 +227,21 @@ View ViewerHeader::blameButton() {
     return IconButton{
         .symbol = "person.text.rectangle",
         .help = say("Annotate with Git Blame", "逐行追溯 (Blame)：每行最后由谁在何时修改"),
-        .isOn = viewer.annotating,
+        .isOn = viewer.blame->isOn,
         .size = 12.5,
-        .isEnabled = viewer.annotating || viewer.annotationRevision(),
-        .action = [this] { store->viewer->toggleBlame(); },
-    }.overlay(viewer.isBlaming ? busy : nothing, Align::BottomRight);
+        .isEnabled = viewer.blame->isOn || viewer.blame->target(),
+        .action = [this] { store->viewer->blame->toggle(); },
+    }.overlay(viewer.blame->isAsking ? busy : nothing, Align::BottomRight);
 }
 
 View ViewerHeader::findButton() {
-    bool open = store->viewer->findVisible;
+    bool open = store->viewer->find->isVisible;
     return IconButton{
         .symbol = "magnifyingglass",
         .help = CommandKeys::titleWithShortcut(*store, say("Find in File", "在文件中查找"), Chord{"f", Mod::Command}),
         .isOn = open,
         .size = 13,
-        .action = [this, open] { open ? store->viewer->closeFindBar() : store->viewer->showFindBar(); },
+        .action = [this, open] { open ? store->viewer->find->close() : store->viewer->find->show(); },
     };
 }
 

@@ -1,3 +1,6 @@
+#include "model/BlameColumn.h"
+#include "model/Find.h"
+#include "model/MarkdownPanes.h"
 #include "ui/viewer/ViewerPanel.h"
 
 #include "canvas/CodeScrollContainer.h"
@@ -48,14 +51,14 @@ View ViewerPanel::body() {
         ViewerHeader{.project = project},
         Fill(c.hairline).frame({.height = 1}),
         inConflict ? View(ConflictBar{.project = project, .path = shown->path}) : nothing,
-        viewer.findVisible ? View(FindBar{}) : nothing,
+        viewer.find->isVisible ? View(FindBar{}) : nothing,
         content(),
     }).background(c.window);
 }
 
 // Source and live view, each on a half or one over the other. Below the live view the code keeps its size and place.
 View ViewerPanel::content() {
-    const auto mode = store->viewer->markdownMode.get().value_or(MarkdownMode::source);
+    const auto mode = store->viewer->markdown->mode.get().value_or(MarkdownMode::source);
     const bool isSplit = mode == MarkdownMode::split, coversCode = mode == MarkdownMode::rendered;
     const View code = VStack({.spacing = 0}, {
         mode == MarkdownMode::source ? titles() : nothing,
@@ -78,7 +81,7 @@ View ViewerPanel::content() {
 View ViewerPanel::markdown() {
     return Hosted<MarkdownView>([this] {
         auto* view = new MarkdownView;
-        Reader::apart([&] { store->viewer->attach(*view); });
+        Reader::apart([&] { store->viewer->markdown->attach(*view); });
         return view;
     }, [this](MarkdownView& view) { setHeardName(*view.text, heardName()); }).expand();
 }
@@ -135,7 +138,7 @@ View ViewerPanel::cover() {
 }
 
 View ViewerPanel::annotation() {
-    const auto& hover = store->viewer->annotationHover.get();
+    const auto& hover = store->viewer->blame->hover.get();
     if (!hover) return nothing;
     return AnnotationCard{.hover = *hover, .lineHeight = std::round(store->settings.viewer.fontSize * 1.5)};
 }

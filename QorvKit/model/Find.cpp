@@ -1,9 +1,10 @@
-// Finding text in both sides of what is shown.
+#include "model/Find.h"
 
 #include "canvas/CodeScrollContainer.h"
 #include "canvas/SelectedText.h"
 #include "markdown/MarkdownFind.h"
 #include "markdown/editor/MarkdownView.h"
+#include "model/MarkdownPanes.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/parallel.h"
@@ -15,6 +16,11 @@
 #include <iterator>
 
 namespace qorv {
+
+struct FoundMatches {
+    QList<SearchMatch> inOrder;                    // what one steps through
+    QList<SearchMatch> byLine;                     // all of them, for painting
+};
 
 namespace {
 
@@ -97,48 +103,52 @@ FoundMatches search(const DiffDocument& document, const QStringList& left, const
 
 }  // namespace
 
-void ViewerModel::showFindBar() {
-    if (!*document || !document->isText()) return;
-    if (const auto words = container ? selectedWords(*container->canvas) : std::nullopt) findQuery.set(*words);
-    findVisible.set(true);
-    findFocusToken.set(FocusToken::next());
-    updateSearch(true);
+Find::Find(ViewerModel& viewer) : viewer(viewer) {}
+
+void Find::show() {
+    if (!*viewer.document || !viewer.document->isText()) return;
+    if (const auto words = viewer.container ? selectedWords(*viewer.container->canvas) : std::nullopt) query.set(*words);
+    isVisible.set(true);
+    focusToken.set(FocusToken::next());
+    update(true);
 }
 
 // Whoever searched goes on at what was found; whoever is in the text has a caret there already.
-void ViewerModel::closeFindBar() {
-    if (!isKeyboardInViewer()) selectMatch();
+void Find::close() {
+    if (!viewer.isKeyboardInViewer()) selectMatch();
     searching.cancel();
-    findVisible.set(false);
+    isVisible.set(false);
     showMatches({}, {}, -1);
-    focusToRead();
+    viewer.focusToRead();
 }
 
-void ViewerModel::updateSearch(bool reveal) {
+void Find::update(bool reveal) {
     // A text that changes meanwhile is searched again, and still leads whoever has typed the words to the first of them.
     revealsFound = reveal || (revealsFound && searching.running());
     searching.cancel();
-    if (!container || !*document || !document->isText() || findQuery->isEmpty()) return showMatches({}, {}, -1);
+    const std::shared_ptr<DiffDocument> document = *viewer.document;
+    if (!viewer.container || !document || !document->isText() || query->isEmpty()) return showMatches({}, {}, -1);
 
-    const bool isCompared = !document->isPlainFile && markdownMode.peek().value_or(MarkdownMode::source) == MarkdownMode::source;
-    const Reading reading = isCompared ? Reading::compared : showsSource() ? Reading::written : Reading::rendered;
-    const int few = showsSource() ? 5000 : 1000;   // lines that are searched within a frame
+    const MarkdownPanes& markdown = *viewer.markdown;
+    const bool isCompared = !document->isPlainFile && markdown.mode.peek().value_or(MarkdownMode::source) == MarkdownMode::source;
+    const Reading reading = isCompared ? Reading::compared : markdown.showsSource() ? Reading::written : Reading::rendered;
+    const int few = markdown.showsSource() ? 5000 : 1000;                // lines that are searched within a frame
     const QStringList left = document->left->lines, right = document->right->lines;
-    if (left.size() + right.size() <= few) return showFound(search(**document, left, right, *findQuery, reading), reveal);
+    if (left.size() + right.size() <= few) return showFound(search(*document, left, right, *query, reading), reveal);
     // The hits of the text before stay until then.
-    searching.replace(weak_from_this(), [=, this, copy = **document, query = *findQuery]() -> Task<> {
-        showFound(co_await background([&] { return search(copy, left, right, query, reading); }), revealsFound);
+    searching.replace(viewer.weak_from_this(), [=, this, copy = *document, words = *query]() -> Task<> {
+        showFound(co_await background([&] { return search(copy, left, right, words, reading); }), revealsFound);
     });
 }
 
-void ViewerModel::showFound(const FoundMatches& found, bool reveal) {
+void Find::showFound(const FoundMatches& found, bool reveal) {
     const auto& [matches, byLine] = found;
-    const CodeCanvasView& canvas = *container->canvas;
+    const CodeCanvasView& canvas = *viewer.container->canvas;
     const auto isAbove = [&](int row) {
         return [&canvas, row](const SearchMatch& match) { return canvas.rowOfLine(match.line, match.side) < row; };
     };
     // From match to match, rows ascend. But in one column all removed lines of a change stand above the added ones.
-    const int top = topRow(), hunk = canvas.isUnified() ? document->unifiedRows().value(top).hunk : -1;
+    const int top = viewer.topRow(), hunk = canvas.isUnified() ? viewer.document->unifiedRows().value(top).hunk : -1;
     const auto first = std::ranges::partition_point(matches, isAbove(hunk < 0 ? top : canvas.hunkRows[hunk]));
     const auto next = std::find_if_not(first, matches.end(), isAbove(top));
     const int around = matches.isEmpty() ? -1 : 0;
@@ -146,21 +156,27 @@ void ViewerModel::showFound(const FoundMatches& found, bool reveal) {
     if (reveal) revealMatch();
 }
 
-void ViewerModel::searchAgain() {
-    if (findVisible) updateSearch(false);
+void Find::searchAgain() {
+    if (isVisible) update(false);
 }
 
-void ViewerModel::showMatches(const QList<SearchMatch>& matches, const QList<SearchMatch>& byLine, int current) {
-    findCount.set(int(matches.size()));
-    findIndex.set(current + 1);
-    if (container) container->canvas->setSearchMatches(matches, byLine, current);
+void Find::searchAnew() {
+    if (!isVisible.peek()) return;
+    showMatches({}, {}, -1);
+    update(false);
+}
+
+void Find::showMatches(const QList<SearchMatch>& matches, const QList<SearchMatch>& byLine, int current) {
+    count.set(int(matches.size()));
+    index.set(current + 1);
+    if (viewer.container) viewer.container->canvas->setSearchMatches(matches, byLine, current);
     mirrorMatches(false);
 }
 
 // The live view shows only the new text.
-void ViewerModel::mirrorMatches(bool reveals) {
-    if (!markdownView || !container) return;
-    const CodeCanvasView& canvas = *container->canvas;
+void Find::mirrorMatches(bool reveals) {
+    if (!viewer.markdown->view || !viewer.container) return;
+    const CodeCanvasView& canvas = *viewer.container->canvas;
     QList<SearchMatch> shownThere;
     int current = -1;
     for (int i = 0; i < canvas.matches.size(); ++i) {
@@ -168,23 +184,24 @@ void ViewerModel::mirrorMatches(bool reveals) {
         if (i == canvas.currentMatch) current = int(shownThere.size());
         shownThere.append(canvas.matches[i]);
     }
-    markdownView->text->showMatches(shownThere, current, reveals);
+    viewer.markdown->view->text->showMatches(shownThere, current, reveals);
 }
 
-void ViewerModel::stepFindMatch(int delta) {
-    if (!container || container->canvas->matches.isEmpty()) return;
-    const int count = int(container->canvas->matches.size());
-    const int next = ((container->canvas->currentMatch + delta) % count + count) % count;
-    container->canvas->setCurrentMatch(next);
-    findIndex.set(next + 1);
+void Find::step(int delta) {
+    if (!viewer.container || viewer.container->canvas->matches.isEmpty()) return;
+    CodeCanvasView& canvas = *viewer.container->canvas;
+    const int all = int(canvas.matches.size());
+    const int next = ((canvas.currentMatch + delta) % all + all) % all;
+    canvas.setCurrentMatch(next);
+    index.set(next + 1);
     revealMatch();
 }
 
-void ViewerModel::selectMatch() {
-    if (!container || container->canvas->currentMatch < 0) return;
-    CodeCanvasView& canvas = *container->canvas;
+void Find::selectMatch() {
+    if (!viewer.container || viewer.container->canvas->currentMatch < 0) return;
+    CodeCanvasView& canvas = *viewer.container->canvas;
     const SearchMatch match = canvas.matches[canvas.currentMatch];
-    const auto& lines = match.side == Side::left ? document->left->lines : document->right->lines;
+    const auto& lines = match.side == Side::left ? viewer.document->left->lines : viewer.document->right->lines;
     int endLine = match.line, end = match.range.to;            // in a rendered text it may lie lines below
     for (; endLine + 1 < lines.size() && end > lines[endLine].size(); ++endLine) end -= int(lines[endLine].size()) + 1;
     const auto row = [&](int line) { return canvas.paneRowOfLine(line, match.side); };
@@ -192,16 +209,16 @@ void ViewerModel::selectMatch() {
     canvas.setSelection(TextSelection{pane, {row(match.line), match.range.from}, {row(endLine), end}});
 }
 
-void ViewerModel::revealMatch() {
-    CodeCanvasView& canvas = *container->canvas;
+void Find::revealMatch() {
+    CodeCanvasView& canvas = *viewer.container->canvas;
     if (canvas.currentMatch < 0) return;
     const SearchMatch match = canvas.matches[canvas.currentMatch];
     canvas.unfoldLine(match.line, match.side);
-    if (showsSource()) canvas.revealColumns(match.side, match.line, match.range);
+    if (viewer.markdown->showsSource()) canvas.revealColumns(match.side, match.line, match.range);
     const int row = canvas.rowOfLine(match.line, match.side);
-    if (!container->isRowVisible(row, 2, 4)) container->scrollToRow(row, true, 0.4);
+    if (!viewer.container->isRowVisible(row, 2, 4)) viewer.container->scrollToRow(row, true, 0.4);
     mirrorMatches(true);
-    detachedFromFocus = true;
+    viewer.noteLookedElsewhere();
 }
 
 }  // namespace qorv

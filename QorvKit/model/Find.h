@@ -1,0 +1,50 @@
+// Finding text in what the viewer shows: in both sides of a comparison, in a text as it is written, or as it reads.
+// It belongs to the viewer. Main thread only.
+
+#pragma once
+
+#include "platform/tasks/observe.h"
+#include "platform/tasks/taskslot.h"
+#include "view/focustoken.h"
+
+#include <QList>
+#include <QString>
+
+namespace qorv {
+
+class ViewerModel;
+struct FoundMatches;
+struct SearchMatch;
+
+class Find final {
+   public:
+    explicit Find(ViewerModel& viewer);
+
+    Observed<bool> isVisible = false;              // the bar with the field
+    Observed<QString> query;                       // whoever sets it calls `update`
+    Observed<int> count = 0;
+    Observed<int> index = 0;                       // of the current match, from 1; 0: there is none
+    Observed<FocusToken> focusToken;               // of the field
+
+    void show();                                   // looks for the selected text
+    void close();
+    void update(bool reveal);
+    void step(int delta);                          // from match to match, around the ends
+
+    // For the viewer, whose text has changed or is shown in another way.
+    void searchAgain();
+    void searchAnew();                             // the matches so far lie elsewhere now
+
+   private:
+    void showFound(const FoundMatches&, bool reveal);
+    void showMatches(const QList<SearchMatch>& matches, const QList<SearchMatch>& byLine, int current);
+    void mirrorMatches(bool reveals);              // into the live view
+    void revealMatch();
+    void selectMatch();
+
+    ViewerModel& viewer;
+    TaskSlot searching;
+    bool revealsFound = false;                     // the running search was typed
+};
+
+}  // namespace qorv

@@ -1,0 +1,183 @@
+#include "model/MarkdownPanes.h"
+
+#include "canvas/CodeScrollContainer.h"
+#include "markdown/editor/MarkdownView.h"
+#include "model/Find.h"
+#include "model/MarkdownOutline.h"
+#include "model/ViewerModel.h"
+#include "platform/files/paths.h"
+#include "platform/windows/focus.h"
+#include "settings/ViewerSettings.h"
+
+#include <QScopedValueRollback>
+
+#include <algorithm>
+
+namespace qorv {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr std::pair<MarkdownMode, const char*> modeNames[] = {
+    {MarkdownMode::source, "source"}, {MarkdownMode::split, "split"}, {MarkdownMode::rendered, "rendered"}};
+
+bool isMarkdown(const QString& path) {
+    static const QStringList endings{"md", "markdown", "mdown", "mkd", "mkdn"};
+    return endings.contains(lastName(path).section(u'.', -1).toLower());
+}
+
+QList<MarkdownChange> changesOf(const DiffDocument& document) {
+    using Kind = MarkdownChange::Kind;
+    QList<MarkdownChange> changes;
+    if (document.isPlainFile) return changes;
+    for (const Hunk& hunk : document.hunks) {
+        const Kind kind = hunk.leftCount == 0 ? Kind::added : hunk.rightCount == 0 ? Kind::deleted : Kind::modified;
+        changes.append({{hunk.rightStart, hunk.rightEnd()}, kind});
+    }
+    return changes;
+}
+
+}  // namespace
+
+PictureSource pictureSource(const DiffRequest& request) {
+    PictureSource source;
+    if (!request.root.isRemote())
+        source = {.folder = parentPath(join(request.root.path(), request.path)), .root = request.root.path()};
+    if (const auto* commit = std::get_if<DiffRequest::Commit>(&request.source))
+        source.revision = {commit->hash, parentPath(request.path), request.root};
+    return source;
+}
+
+MarkdownPanes::MarkdownPanes(ViewerModel& viewer) : viewer(viewer) {}
+
+// ---------------------------------------------------------------------------------------------------- Modes
+
+void MarkdownPanes::updateMode() {
+    const bool isText = *viewer.shown && *viewer.document && viewer.document->isText();
+    const bool hasKeyboard = viewer.isKeyboardInViewer();
+    // Another program may turn a file into a change while somebody works in it.
+    if (mode.peek() && isText && shownFile == ShownFile{viewer.shown->root, viewer.shown->path} && hasKeyboard) return;
+    std::optional<MarkdownMode> next;
+    if (isText && isMarkdown(viewer.shown->path)) {
+        const bool isFile = viewer.document->isPlainFile;
+        const auto& kept = viewer.settings.viewer;
+        const QString& wanted = isFile ? kept.markdownFileView.peek() : kept.markdownDiffView.peek();
+        const auto known = std::ranges::find(modeNames, wanted, [](const auto& each) { return QString(each.second); });
+        next = known != std::end(modeNames) ? known->first : isFile ? MarkdownMode::rendered : MarkdownMode::source;
+    }
+    const bool takesKeyboardAlong = mode.peek() != next && hasKeyboard;
+    showMode(next);
+    if (takesKeyboardAlong) modeSettled = after(0ms, [this] { viewer.focusToRead(); });        // when the other view is there
+}
+
+// Source and rendered text read differently, so each has hits of its own.
+void MarkdownPanes::showMode(std::optional<MarkdownMode> next) {
+    if (mode.peek() == next) return;
+    mode.set(next);
+    viewer.find->searchAnew();
+}
+
+bool MarkdownPanes::showsSource() const { return mode.peek() != MarkdownMode::rendered; }
+
+MarkdownTextView* MarkdownPanes::textAlone() const { return view && !showsSource() ? view->text : nullptr; }
+
+void MarkdownPanes::setMode(MarkdownMode next) {
+    const auto before = mode.peek();
+    if (!before || before == next || !*viewer.document) return;
+    auto& options = viewer.settings.viewer;
+    auto& kept = viewer.document->isPlainFile ? options.markdownFileView : options.markdownDiffView;
+    kept.set(std::ranges::find(modeNames, next, &std::pair<MarkdownMode, const char*>::first)->second);
+    const bool hadKeyboard = viewer.isKeyboardInViewer();
+    viewer.finishComposition();
+    std::optional<std::pair<int, double>> place;
+    if (auto* text = textAlone()) place = text->topVisibleLine();
+    else if (viewer.container) place = viewer.container->canvas->topVisibleLine();
+    showMode(next);
+    modeSettled = after(0ms, [this, place, hadKeyboard] {          // when the other view is there
+        if (place) align(*place);
+        if (hadKeyboard) viewer.focusToRead();
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------- The live view
+
+void MarkdownPanes::attach(MarkdownView& next) {
+    view = &next;
+    shownFile.reset();
+    MarkdownTextView& text = *next.text;
+    const auto self = viewer.shared_from_this();
+    text.onOpenLink = [viewer = viewer.weak_from_this()](const QString& address) {
+        if (const auto kept = viewer.lock()) openMarkdownLink(*kept, address);
+    };
+    text.onExit = weakly(self, [this] { viewer.cancelOperation(); });
+    text.onOutline = weakly(self, [this] { if (onShowOutline) onShowOutline(); });
+    text.onExport = weakly(self, [this](MarkdownExportFormat format) { if (onExport) onExport(format); });
+    next.onMagnify = weakly(self, [this](double delta) { viewer.magnify(delta); });
+    next.onUserScroll = weakly(self, [this] { viewer.noteLookedElsewhere(); });
+    next.onScrolled = weakly(self, [this] { scrolled(view); });
+    if (viewer.container) viewer.container->onScrolled = weakly(self, [this] { scrolled(viewer.container); });
+    followOptions();
+    sync();
+    if (viewer.container) align(viewer.container->canvas->topVisibleLine());
+    // The view can take the keyboard only once it stands in its window.
+    if (std::exchange(takesKeyboard, false)) modeSettled = after(0ms, [this] { viewer.focusToRead(); });
+}
+
+void MarkdownPanes::giveKeyboardLater() { takesKeyboard = !showsSource() && !view; }
+
+void MarkdownPanes::followOptions() {
+    const auto [metrics, fetchesWeb, leadsOn, isProminent] = options.track([this] {
+        const auto& kept = viewer.settings.viewer;
+        return std::tuple(MarkdownMetrics(kept.codeFontFamily, kept.fontSize), kept.markdownWebPictures.get(),
+                          kept.scrollIntoNextFile.get(), kept.prominentScrollbars.get());
+    });
+    if (!view) return;
+    view->text->setMetrics(metrics);
+    view->text->setFetchesWeb(fetchesWeb);
+    view->text->setProminentBars(isProminent);
+    viewer.setLeadsOn(*view, leadsOn);
+}
+
+void MarkdownPanes::sync() {
+    if (!view || !*viewer.document || !viewer.document->isText() || !*viewer.shown || !isMarkdown(viewer.shown->path)) return;
+    MarkdownTextView& text = *view->text;
+    const ShownFile now{viewer.shown->root, viewer.shown->path};
+    const bool isSameFile = shownFile == now;
+    shownFile = now;
+    text.setPictures(pictureSource(**viewer.shown));
+    text.show(viewer.document->right, viewer.editor, isSameFile);
+    text.setChanges(changesOf(**viewer.document));
+}
+
+// ---------------------------------------------------------------------------------------------------- One place in both
+
+// The one that somebody moves leads. What moves by itself, because a picture has arrived, is brought back.
+void MarkdownPanes::scrolled(QWidget* pane) {
+    if (isAligning || mode.peek() != MarkdownMode::split || !view || !viewer.container) return;
+    const bool leads = focusInside(pane) || pane->underMouse();
+    const bool isMarkdown = pane == view;
+    ScrollPane *leader = viewer.container, *follower = view;
+    if (leads == isMarkdown) std::swap(leader, follower);
+    const double endShare = leader->endShare();
+    align(leader == view ? view->text->topVisibleLine() : viewer.container->canvas->topVisibleLine());
+    // Both reach their ends together, or the last lines would never stand beside each other.
+    QScopedValueRollback aligning(isAligning, true);
+    follower->goTowardsEnd(endShare);
+}
+
+// Whoever writes in one view wants to see it in the other, however tall the pictures between are.
+void MarkdownPanes::showCaretInBoth() {
+    if (mode.peek() != MarkdownMode::split || !view || !viewer.container) return;
+    QScopedValueRollback aligning(isAligning, true);
+    if (focusInside(view)) viewer.container->canvas->revealCaret();
+    else view->text->revealCaret();
+}
+
+void MarkdownPanes::align(std::pair<int, double> place) {
+    QScopedValueRollback aligning(isAligning, true);
+    if (viewer.container) viewer.container->scrollToLine(place.first, place.second);
+    if (view) view->text->scrollToLine(place.first, place.second);
+}
+
+}  // namespace qorv
