@@ -104,6 +104,20 @@ TEST_F(TextInputs, AnOpenCompositionIsKeptOrDropped) {
     EXPECT_EQ(editor->history.last(), u"ninihao");
 }
 
+TEST_F(TextInputs, AnInputMethodReplacesNothingBesideWhatItAsksFor) {
+    const auto replace = [&](int start, int length) {
+        editor->text = u"ab cd"_qs;
+        editor->selection = {2, 0};
+        QInputMethodEvent event;
+        event.setCommitString(u"X"_qs, start, length);
+        QCoreApplication::sendEvent(editor, &event);
+        return editor->text;
+    };
+    EXPECT_EQ(replace(-2, 2), u"X cd");
+    EXPECT_EQ(replace(-5, 5), u"X cd") << "the rest lies in the line before";
+    EXPECT_EQ(replace(1, 9), u"ab X");
+}
+
 TEST_F(TextInputs, KeysBecomeCommandsOrText) {
     struct Case {
         const char16_t* keys;

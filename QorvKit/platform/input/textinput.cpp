@@ -96,9 +96,10 @@ struct TextInput::Inside : QObject {
             show({}, 0);
             std::optional<TextRange> replaced;
             if (event.replacementLength() > 0) {
-                auto selection = client.selectionInLine();
-                const qsizetype start = selection.end() + event.replacementStart();
-                replaced = TextRange{std::max<qsizetype>(0, start), event.replacementLength()};
+                const qsizetype start = client.selectionInLine().end() + event.replacementStart(), length = client.line().size();
+                const auto inLine = [&](qsizetype column) { return std::clamp<qsizetype>(column, 0, length); };
+                const qsizetype from = inLine(start), to = inLine(start + event.replacementLength());
+                replaced = TextRange{from, to - from};
             }
             client.insertText(committed, replaced);
         }
