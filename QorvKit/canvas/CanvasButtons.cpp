@@ -35,45 +35,45 @@ void CanvasPainter::placeButtons() {
 }
 
 void CanvasPainter::placeHunkButtons() {
-    const bool hasTicks = canvas.commitTicks.has_value(), hasReverts = canvas.showsRevertButtons;
-    const bool isSideBySide = canvas.isSideBySide();
-    if (!(hasTicks || hasReverts) || canvas.shownMode() == CanvasMode::single) return;
+    if (canvas.shownMode() == CanvasMode::single) return;
     const double tick = CanvasButton::side(CanvasButton::tick, line), revert = CanvasButton::side(CanvasButton::revert, line);
-    const double end = canvas.width() - CodeCanvasView::rulerWidth - 10;
-
-    double tickX = end - tick - (hasReverts ? revert + 6 : 0), revertX = end - revert;
-    if (isSideBySide) {
-        const QRectF strip = *canvas.connectorFrame();
-        const bool both = hasTicks && hasReverts;
-        tickX = both ? strip.left() + 4 : strip.center().x() - tick / 2;
-        revertX = both ? strip.right() - revert - 4 : strip.center().x() - revert / 2;
+    double tickX, revertX;
+    if (const auto strip = canvas.connectorFrame()) {
+        tickX = strip->left() + 4;
+        revertX = strip->right() - revert - 4;
+    } else {
+        const double end = canvas.width() - CodeCanvasView::rulerWidth - 10;
+        revertX = end - revert;
+        tickX = (canvas.showsRevertButtons ? revertX - 6 : end) - tick;
     }
+    if (canvas.commitTicks) placeHunkButtons(CanvasButton::tick, tickX, Side::left);
+    if (canvas.showsRevertButtons) placeHunkButtons(CanvasButton::revert, revertX, Side::right);
+}
 
+// Each button stands beside the first line that its change has in the pane: further on, side by side, it would seem to belong to
+// another change, whose lines are at the same height by now.
+void CanvasPainter::placeHunkButtons(CanvasButton::Kind kind, double x, Side pane) {
     const auto& hunks = canvas.document->hunks;
+    const double size = CanvasButton::side(kind, line);
+    const auto rowsOf = [&](int hunk, Side side) {
+        if (canvas.isSideBySide()) return hunks[hunk].lines(side);
+        const int row = canvas.hunkRows.value(hunk);
+        return Range{row, row + hunks[hunk].leftCount + hunks[hunk].rightCount};
+    };
+    const auto placeOf = [&](int hunk) {
+        const Range rows = rowsOf(hunk, pane);     // none: the place between two lines counts
+        return topOf(rows.from, pane) + ((rows.isEmpty() ? 0 : line) - size) / 2;
+    };
+    const auto bottomOf = [&](int hunk, Side side) { return topOf(rowsOf(hunk, side).to, side); };
     for (int i = firstHunkInSight(); i < hunks.size(); i++) {
-        const Hunk& hunk = hunks[i];
-        double top, bottom, y;
-        if (isSideBySide) {
-            const double left = topOf(hunk.leftStart, Side::left), right = topOf(hunk.rightStart, Side::right);
-            top = std::min(left, right);
-            bottom = std::max(topOf(hunk.leftEnd(), Side::left), topOf(hunk.rightEnd(), Side::right));
-            const double half = line / 2;          // a side without lines counts as the place between two
-            y = (left + (hunk.leftCount > 0 ? half : 0) + right + (hunk.rightCount > 0 ? half : 0) - revert) / 2;
-        } else {
-            const int row = canvas.hunkRows.value(i);
-            top = topOf(row, Side::right);
-            bottom = topOf(row + hunk.leftCount + hunk.rightCount, Side::right);
-            y = top + (line - revert) / 2;
-        }
-        if (top > canvas.height()) break;
-        if (bottom < 0) continue;
-        y = std::max(y, std::min(bottom - revert - 3, 3.0));       // stays in sight while its change does
-        const auto add = [&](CanvasButton::Kind kind, double x, double side) {
-            const QRectF frame(canvas.pixelAligned(x), canvas.pixelAligned(y + (revert - side) / 2), side, side);
-            canvas.buttons.append({.kind = kind, .index = i, .frame = frame});
-        };
-        if (hasTicks) add(CanvasButton::tick, tickX, tick);
-        if (hasReverts) add(CanvasButton::revert, revertX, revert);
+        const double place = placeOf(i);
+        if (place > canvas.height()) break;
+        // Stays in sight while its change does, but gives way to the button of the next one.
+        double last = std::max(bottomOf(i, Side::left), bottomOf(i, Side::right)) - size - 3;
+        if (i + 1 < hunks.size()) last = std::min(last, placeOf(i + 1) - line);
+        const double y = std::max(place, std::min(last, 3.0));
+        if (y + size < 0) continue;
+        canvas.buttons.append({.kind = kind, .index = i, .frame = {canvas.pixelAligned(x), canvas.pixelAligned(y), size, size}});
     }
 }
 

@@ -147,6 +147,11 @@ int CanvasPainter::firstHunkInSight() const {
     return std::max(0, int(next - rows.begin()) - 1);
 }
 
+bool CanvasPainter::isPointedOut(int hunk) const {
+    const auto& button = canvas.hoveredButton;
+    return hunk == canvas.focusedHunk || (button && button->kind != CanvasButton::conflict && button->index == hunk);
+}
+
 // ---------------------------------------------------------------------------------------------------- Grounds
 
 void CanvasPainter::paintGround(const Row& row, const QRectF& frame) const {
@@ -176,7 +181,7 @@ void CanvasPainter::paintInsertionMarks(Side pane, const QRectF& frame) {
 }
 
 void CanvasPainter::paintFocusBar(const Row& row, Side pane, const QRectF& frame) const {
-    if (row.hunk < 0 || row.hunk != canvas.focusedHunk) return;
+    if (row.hunk < 0 || !isPointedOut(row.hunk)) return;
     const bool isAtRight = canvas.isSideBySide() && pane == Side::left;
     const double width = canvas.pixelAligned(2.5);
     painter.fillRect(QRectF(isAtRight ? frame.right() - width : frame.left(), row.top, width, row.height),

@@ -66,6 +66,7 @@ class CanvasPainter {
     // Buttons (CanvasButtons.cpp)
     void placeButtons();
     void placeHunkButtons();
+    void placeHunkButtons(CanvasButton::Kind kind, double x, Side pane);
     void placeConflictButtons();
     void paintButtons();
     void paintTick(const CanvasButton& button, bool isHovered);
@@ -73,6 +74,7 @@ class CanvasPainter {
     void paintChoice(const CanvasButton& button, bool isHovered);
 
     int firstHunkInSight() const;
+    bool isPointedOut(int hunk) const;             // stepped to, or the button below the pointer is about it
     Change changeOf(const Hunk& hunk) const;
     static QColor withAlpha(QColor color, double alpha);
     QColor leftOut(const QColor& color) const;     // of what is left out of the next commit

@@ -23,7 +23,7 @@ void CanvasPainter::paintRibbons() {
         const Tint& tint = tintOf(changeOf(hunk));
         const bool isLeftOut = canvas.commitTicks && canvas.commitTicks->inclusionOf(hunk) == Inclusion::off;
         paintRibbon(strip, left, right, isLeftOut ? leftOut(tint.line) : tint.line,
-                    i == canvas.focusedHunk ? tint.mark : QColor());
+                    isPointedOut(i) ? tint.mark : QColor());
     }
     if (const auto* layout = canvas.currentWrapLayout()) {
         for (const WrapLayout::Fold& fold : layout->folds) {

@@ -128,6 +128,33 @@ TEST_F(CanvasPointing, ALongChangeKeepsItsButtonsInSight) {
     }
 }
 
+// Added and removed lines move the panes apart, so that other changes stand at the same height.
+TEST_F(CanvasPointing, ButtonsStandBesideTheLinesTheyAreAbout) {
+    canvas->setShowsRevertButtons(true);
+    canvas->setCommitTicks(CommitTicks{});
+    const QStringList same{" same"};
+    show(numbered(" ", 20) + numbered("+", 9) + same + numbered("-", 7) + same + numbered("+", 2) + same +
+             QStringList{"-a", "+b"} + same + numbered("-", 12) + same + numbered("+", 1) + numbered(" ", 40),
+         CanvasMode::sideBySide);
+    for (double y = 0; y < 70 * lineHeight(); y += 7) {
+        container->scrollToY(y, false);
+        settle();
+        for (const auto& [kind, pane] : {std::pair(CanvasButton::tick, Side::left), {CanvasButton::revert, Side::right}}) {
+            double end = -1e9;
+            for (const CanvasButton& each : canvas->shownButtons()) {
+                if (each.kind != kind) continue;
+                EXPECT_GE(each.frame.top(), end) << "they lie on each other";
+                end = each.frame.bottom();
+                const Range lines = canvas->document->hunks[each.index].lines(pane);
+                const double top = lines.from * lineHeight() - canvas->viewport().of(pane);
+                if (top < lineHeight()) continue;  // it leaves the view
+                const double middle = top + (lines.isEmpty() ? 0 : lineHeight() / 2);
+                EXPECT_NEAR(each.frame.center().y(), middle, 1) << each.index << " at " << y;
+            }
+        }
+    }
+}
+
 TEST_F(CanvasPointing, TheDividerFollowsAndReturns) {
     show(numbered(" ", 5), CanvasMode::sideBySide);
     QList<std::optional<double>> placed;
