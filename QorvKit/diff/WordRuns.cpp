@@ -9,6 +9,13 @@ namespace qorv {
 
 namespace {
 
+// The dictionary lacks many words of our trade, 链接 among them, and leaves their signs alone. Side by side they are one word,
+// but for those that are words by themselves.
+bool isPartOfWord(QStringView piece) {
+    const bool isIdeograph = piece.size() == 1 && piece[0] >= QChar(0x3400) && piece[0] <= QChar(0x9FFF);
+    return isIdeograph && !QStringView(u"的了是在和与或也都就还又已会把被很不没有我你他她它这那吗呢吧").contains(piece[0]);
+}
+
 // Only of a run: in a whole line it would join "don't" and "a.b".
 Range wordInRun(QStringView run, int column) {
     struct Close {
@@ -22,8 +29,14 @@ Range wordInRun(QStringView run, int column) {
     UErrorCode status = U_ZERO_ERROR;
     if (words) ubrk_setText(words.get(), run.utf16(), size, &status);
     if (!words || U_FAILURE(status)) return {0, size};
-    const int end = ubrk_following(words.get(), column), start = ubrk_previous(words.get());
-    return {start == UBRK_DONE ? 0 : start, end == UBRK_DONE ? size : end};
+    const auto isPart = [run](int from, int to) { return isPartOfWord(run.sliced(from, to - from)); };
+    int end = ubrk_following(words.get(), column), start = ubrk_previous(words.get());
+    if (start == UBRK_DONE || end == UBRK_DONE) return {0, size};
+    if (!isPart(start, end)) return {start, end};
+    for (int at; (at = ubrk_previous(words.get())) != UBRK_DONE && isPart(at, start);) start = at;
+    ubrk_following(words.get(), end - 1);
+    for (int at; (at = ubrk_next(words.get())) != UBRK_DONE && isPart(end, at);) end = at;
+    return {start, end};
 }
 
 }  // namespace

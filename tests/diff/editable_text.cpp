@@ -126,6 +126,7 @@ TEST(EditableText, MovesByWords) {
     // From word to word, in languages that put no blanks between them as well.
     const std::pair<const char*, const char*> texts[] = {
         {"今天天气很好，我们去公园散步吧。", "今天|天气|很好|，|我们|去|公园|散步|吧|。"},
+        {"点击这里查看链接的页面", "点击|这里|查看|链接|的|页面"},
         {"名字name変数 = 1", "名字|name|変数| =| 1"},
         {"übergrößenträger.naïve_x", "übergrößenträger|.|naïve_x"},
         {"don't a.b", "don|'|t| a|.|b"},
