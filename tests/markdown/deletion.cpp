@@ -79,6 +79,17 @@ std::map<int, QString> letters(const MarkdownDocument& document, const QString& 
     return result;
 }
 
+// But of those that may go along: a fence with its partner, an underline with its words, blank lines between them.
+std::vector<Kind> kinds(const MarkdownDocument& document, int from, int to) {
+    std::vector<Kind> result;
+    for (int line = from; line < to; ++line) {
+        const Kind kind = document.lines[size_t(line)].kind;
+        if (kind != Kind::fenceOpen && kind != Kind::fenceClose && kind != Kind::setextUnderline && kind != Kind::blank)
+            result.push_back(kind);
+    }
+    return result;
+}
+
 struct Deleted {
     Range gone;
     MarkdownStep step;
@@ -136,15 +147,11 @@ TEST(Deletion, TakesTheLettersInItsRangeAndLeavesAllElseWhatItIs) {
         for (const auto& [place, letter] : letters(document, text)) wanted += gone.contains(place) ? QString() : letter;
         ASSERT_EQ(left, wanted);
 
-        const int first = document.lineIndex(gone.from), last = document.lineIndex(gone.to),
-                  fewer = int(document.lines.size() - now.lines.size());
-        for (int line = 0; line < int(document.lines.size()); ++line) {
-            const Kind kind = document.lines[size_t(line)].kind;
-            // A fence may go with its partner, an underline with its words.
-            const bool mayGoAlong = kind == Kind::fenceOpen || kind == Kind::fenceClose || kind == Kind::setextUnderline;
-            if (mayGoAlong || (first <= line && line <= last)) continue;
-            ASSERT_EQ(now.lines[size_t(line < first ? line : line - fewer)].kind, kind) << "line " << line;
-        }
+        const std::vector<Kind> above = kinds(document, 0, document.lineIndex(gone.from)),
+                                below = kinds(document, document.lineIndex(gone.to) + 1, int(document.lines.size())),
+                                all = kinds(now, 0, int(now.lines.size()));
+        ASSERT_TRUE(above.size() <= all.size() && std::equal(above.begin(), above.end(), all.begin()));
+        ASSERT_TRUE(below.size() <= all.size() && std::equal(below.rbegin(), below.rend(), all.rbegin()));
     }
     EXPECT_GT(done, 3800);
 }

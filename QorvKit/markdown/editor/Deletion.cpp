@@ -50,7 +50,7 @@ class Replacement {
         const int end = lineAt(gone.to).range.to;
         if (!isLineStart(gone.to) && isRunningText(lineAt(gone.to).kind) && !marked.hasWords({gone.to, end})) gone.to = end;
         std::vector<Range> kept = marksOfBlocks();
-        if (kept.empty() && canJoin(document, text, gone)) {
+        if (kept.empty() && !endsInIndentedCode() && canJoin(document, text, gone)) {
             const Range before = gone;
             if (!isWhole())
                 gone.to = std::max(gone.to, std::min(firstLetter(document, text, lineOf(gone.to)), lineAt(gone.to).range.to));
@@ -59,9 +59,12 @@ class Replacement {
             gone = before;
         }
         if (!takesWords) return {};
-        if (kept.empty()) kept = ownLine();
+        const bool isOwnLine = kept.empty();
+        if (isOwnLine) kept = ownLine();
         const int start = kept.front().from, keptLine = start + (text[start] == u'\n');
-        return LineNeighbours(document, text, gone, true, keptLine).separate(passage, withMarks(kept));
+        EditDraft draft = withMarks(kept);
+        if (isOwnLine && by.isEmpty() && isLineStart(gone.from)) draft.caret = gone.to;        // behind its marks
+        return LineNeighbours(document, text, gone, true, keptLine).separate(passage, draft);
     }
 
    private:
@@ -94,7 +97,7 @@ class Replacement {
         const bool isEmptied = by.isEmpty() && !marked.hasWords({lineAt(gone.from).range.from, gone.from}) &&
                                !marked.hasWords({gone.to, lineAt(gone.to).range.to});
         const bool isPlainNow = lineAt(gone.from).kind == Kind::heading && gone.from < lineAt(gone.from).contentStart;
-        if (isPlainNow || (isEmptied && beginsItem(document, line))) {         // "-" alone would make a heading of the line above
+        if (isPlainNow || isEmptied) {                 // "-" alone would make a heading of the line above
             if (const auto written = LineNeighbours(document, text, gone, true).separate(passage, draft)) return *written;
         }
         return draft.written(text);
@@ -167,6 +170,14 @@ class Replacement {
         }
         const int end = document.lines[below].range.to;
         if (gone.to <= end) gone.to = isWhole() && below + 1 < document.lines.size() ? end + 1 : end;
+    }
+
+    // Without their indentation its signs would be marks.
+    bool endsInIndentedCode() const {
+        const auto &first = lineAt(gone.from), &last = lineAt(gone.to);
+        const bool isCode = last.kind == Kind::code && document.codeBlocks[size_t(last.index)].flavor == Flavor::indented;
+        const bool isInOne = first.kind == Kind::code && first.index == last.index;
+        return by.isEmpty() && isCode && !isInOne && !isWhole() && gone.to < last.range.to;
     }
 
     // What is left of the last line stays a line.

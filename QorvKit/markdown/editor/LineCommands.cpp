@@ -1,5 +1,6 @@
 #include "markdown/editor/LineCommands.h"
 
+#include "editing/TypingRules.h"
 #include "markdown/editor/Deletion.h"
 #include "markdown/editor/LineStarts.h"
 #include "platform/text/text.h"
@@ -151,6 +152,19 @@ MarkdownStep breakAfterFence(const Reader& reader, int index, int caret) {
     return step;
 }
 
+// As in a file of code, behind what keeps the line in its list or quote.
+MarkdownStep breakInCode(const Reader& reader, int index, int caret) {
+    const Line& line = reader.line(index);
+    const TextPosition at{0, caret - line.contentStart};
+    auto [edit, reached] = TypingRules::lineBreak({reader.words({line.contentStart, line.range.to})}, at, at,
+                                                  codeIndent(reader.document, reader.text, index));
+    const QString start = u'\n' + codeStart(reader.document, reader.text, index);
+    const int from = line.contentStart + edit.from.column;
+    MarkdownStep step = MarkdownStep::replacing({from, line.contentStart + edit.to.column}, edit.text.replace(u'\n', start));
+    if (reached) step.selection.from = step.selection.to = from + int(start.size()) + reached->column;
+    return step;
+}
+
 // A text right below would become the new table's first row.
 MarkdownStep breakAfterDelimiter(const Reader& reader, int index, int caret) {
     const QString start = furtherStart(reader, index);
@@ -271,11 +285,7 @@ MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, co
             return step;
         }
         case Kind::fenceOpen: return breakAfterFence(reader, index, caret);
-        case Kind::code: {
-            int indent = line.contentStart;
-            while (indent < caret && isBlank(text[indent])) ++indent;
-            return insertion(caret, u'\n' + codeStart(document, text, index) + reader.words({line.contentStart, indent}));
-        }
+        case Kind::code: return breakInCode(reader, index, caret);
         case Kind::tableDelimiter: return breakAfterDelimiter(reader, index, caret);
         case Kind::fenceClose:
         case Kind::tableHeader:

@@ -103,6 +103,22 @@ std::optional<WrittenEdit> LineNeighbours::separate(const EditedPassage& passage
         const WrittenEdit written = spaced.written(text);
         if (areKept(passage, written)) return written;
     }
+    const auto rule = newUnderline(passage, draft.written(text));
+    if (!rule) return {};
+    EditDraft spaced = draft;
+    spaced.put(document.lines[size_t(*rule)].range.from, blankLike(*rule) + u'\n', true);
+    const WrittenEdit written = spaced.written(text);
+    return areKept(passage, written) ? std::optional(written) : std::nullopt;
+}
+
+// Below lines that went on from an item or a quote a rule was one; below a paragraph of their own it makes a heading of them.
+std::optional<int> LineNeighbours::newUnderline(const EditedPassage& passage, const WrittenEdit& written) const {
+    const auto tried = passage.with(written.range, written.text);
+    for (int line = last + 1; line < passage.lines.to; ++line) {
+        const int place = written.placeOf(document.lines[size_t(line)].range.to) + tried.offset;
+        const Kind now = tried.document.lines[size_t(tried.document.lineIndex(place))].kind;
+        if (now == Kind::setextUnderline && document.lines[size_t(line)].kind != now) return line;
+    }
     return {};
 }
 
@@ -123,12 +139,12 @@ bool LineNeighbours::areKept(const EditedPassage& passage, const WrittenEdit& wr
     };
     for (int line = passage.lines.from; line < first; ++line)
         if (!isKept(line, line + tried.line)) return false;
-    const int moved = lineNow(written.placeOf(document.lines[size_t(last)].range.to)) - last;
     const int next = lastIsKept() ? last : last + 1;
     for (int line = next; line < passage.lines.to; ++line)
-        if (!isKept(line, line + moved)) return false;
+        if (!isKept(line, lineNow(written.placeOf(document.lines[size_t(line)].range.to)))) return false;
+    const int nextNow = lineNow(written.placeOf(document.lines[size_t(last)].range.to)) + next - last;
     const bool flowedOn = next > 0 && goesOnBelow(document, next - 1);
-    if (!flowedOn && !mayFlowTogether() && next + moved > 0 && goesOnBelow(now, next + moved - 1)) return false;
+    if (!flowedOn && !mayFlowTogether() && nextNow > 0 && goesOnBelow(now, nextNow - 1)) return false;
     if (keptLine && !isKept(document.lineIndex(*keptLine), lineNow(written.placeOf(*keptLine)))) return false;
     if (isWhole()) return true;
 
