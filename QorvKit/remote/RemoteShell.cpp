@@ -26,6 +26,7 @@ const QByteArray padding = "# padding: the first two characters of this line are
 // Runs once in each shell. It makes a private folder for the input (i), output (o) and errors (e) of the commands, takes over the
 // search path of the user's login shell, and finds out how this system decodes base64 ($__qv_b), tells times ($__qv_m) and
 // calls UTF-8 ($__qv_l), which hooks expect. After each command, one more file (f) tells whether its disk still has room.
+// A login shell that hangs is killed by its number (k), which is forgotten when it has ended: it may soon be another's.
 const QByteArray bootstrap = padding + R"sh(unset CDPATH LANGUAGE
 export LC_ALL=C GIT_OPTIONAL_LOCKS=0 GIT_TERMINAL_PROMPT=0 GIT_PAGER=cat GIT_EDITOR=true )sh"
                                        R"sh(GIT_SEQUENCE_EDITOR=true GIT_MERGE_AUTOEDIT=no
@@ -35,8 +36,8 @@ trap 'rm -rf "$__qv_d"' EXIT
 trap 'exit 1' HUP INT TERM PIPE
 case ${OSTYPE-} in
   msys*|cygwin*) ;;
-  *) ( "${SHELL:-/bin/sh}" -ilc 'printenv PATH' </dev/null >"$__qv_d/p" 2>/dev/null & __qv_k=$!; )sh"
-                                       R"sh(( sleep 6; kill -9 $__qv_k ) >/dev/null 2>&1 & wait $__qv_k ) >/dev/null 2>&1
+  *) ( "${SHELL:-/bin/sh}" -ilc 'printenv PATH' </dev/null >"$__qv_d/p" 2>/dev/null & __qv_k=$!
+       echo $__qv_k >"$__qv_d/k"; ( sleep 6; kill -9 $(cat "$__qv_d/k") ) & wait $__qv_k; : >"$__qv_d/k" ) >/dev/null 2>&1
      __qv_p=$(tail -n 1 "$__qv_d/p" 2>/dev/null)
      case $__qv_p in */*) PATH=$__qv_p; export PATH;; esac;;
 esac

@@ -1,3 +1,4 @@
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/stop.h"
 #include "remote/RemoteShell.h"
@@ -49,6 +50,25 @@ TEST_P(Shells, CarryBytesStatusAndErrorsUnharmed) {
     const SSHReply silent = SSHSession::run("cat", host.target(), QByteArray());
     EXPECT_EQ(silent.status, 0);
     EXPECT_EQ(silent.output, "");
+}
+
+// When it would be killed for hanging, its number may have become that of another program.
+TEST(SSHSession, KillsNobodyOnceTheLoginShellHasEnded) {
+    if (!test::canMount()) GTEST_SKIP();
+    for (const QString shell : {"dash", "bash --posix", "busybox sh"}) {
+        SCOPED_TRACE(shell.toStdString());
+        const test::Host host({.shell = "export SHELL=~/login PATH=~:$PATH; exec unshare --pid --fork --mount-proc " + shell});
+        files::createFile(host.home() + "/login", "#!/bin/sh\necho $$ >~/number\n", 0755);
+        files::createFile(host.home() + "/sleep", R"sh(#!/bin/sh
+/bin/sleep 0.5; read number <~/number
+until [ "$last" = "$number" ]; do
+    echo $((number - 1)) >/proc/sys/kernel/ns_last_pid; /bin/sleep 60 & last=$!
+done
+: >~/taken
+)sh", 0755);
+        const QString look = "until [ -e ~/taken ]; do /bin/sleep 0.1; done; /bin/sleep 0.5; kill -0 $(cat ~/number)";
+        EXPECT_EQ(SSHSession::run(look, host.target()).status, 0);
+    }
 }
 
 TEST(SSHSession, OpensAtMostThreeShellsForManyRequests) {
