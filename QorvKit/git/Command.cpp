@@ -198,9 +198,15 @@ bool isNetworkCommand(const QStringList& arguments) {
 }
 
 bool locksIndexOnce(const QStringList& arguments) {
-    static const Commands commands = {"add", "apply", "checkout-index", "mv", "read-tree",
-                                      "reset", "restore", "rm", "switch", "update-index"};
+    static const Commands commands = {"add",   "apply",   "checkout", "checkout-index", "mv",          "read-tree",
+                                      "reset", "restore", "rm",       "switch",         "update-index"};
     return commands.contains(subcommand(arguments).value_or(QString()));
+}
+
+bool locksIndexInSteps(const QStringList& arguments) {
+    static const Commands commands = {"cherry-pick", "commit", "merge", "rebase", "revert"};
+    const QString command = subcommand(arguments).value_or(QString());
+    return commands.contains(command) || (command == "stash" && (arguments.contains("push") || arguments.contains("apply")));
 }
 
 bool isChange(const QStringList& arguments) { return changesSomething(subcommand(arguments).value_or(QString())); }

@@ -25,5 +25,6 @@ std::optional<QString> subcommand(const QStringList& arguments);
 bool isNetworkCommand(const QStringList& arguments);
 bool isChange(const QStringList& arguments);                 // of anything; all others merely look, as far as anybody knows
 bool locksIndexOnce(const QStringList& arguments);           // before it changes anything
+bool locksIndexInSteps(const QStringList& arguments);        // and leaves a half where it cannot have it in between
 
 }  // namespace qorv::Git

@@ -24,7 +24,9 @@ namespace {
 SSHSession::GitCommand commandForHost(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const QString command = subcommand(arguments).value_or(QString());
     const auto settings = ownSettings(command, false, options.startsByItself) + options.settings;
-    return {leadingOptions() + arguments, withSettings(settings, ownVariables(arguments, folder, options))};
+    return {.arguments = leadingOptions() + arguments,
+            .environment = withSettings(settings, ownVariables(arguments, folder, options)),
+            .waitsForIndex = locksIndexInSteps(arguments)};
 }
 
 process::Output outputOf(const SSHReply& reply) {

@@ -21,6 +21,9 @@ QString checkingInput(const QString& command, qsizetype size) {
     return fill("[ $(wc -c <\"$__qv_d/i\") -eq %1 ] || exit %2\n", size, RemoteShell::inputCutShort) + command;
 }
 
+const QString waitingForIndex = R"sh({ index=$(git rev-parse --git-path index 2>/dev/null)
+for try in 1 2 3 4 5 6 7 8 9 10; do [ -e "$index.lock" ] || break; sleep 0.2 2>/dev/null || sleep 1; done; } && )sh";
+
 bool isVariableName(const QString& name) {
     return std::ranges::all_of(name, [](QChar c) {
         return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
@@ -84,8 +87,10 @@ SSHReply SSHSession::run(const QString& command, const SSHTarget& target, const 
 
 QString SSHSession::gitCommand(const GitCommand& command, const QString& folderPath) {
     const QString missing = fill(say("There is no folder %1.", "没有 %1 这个文件夹。"), shownPath(folderPath));
-    QString text = fill("{ cd -- %1 2>/dev/null || { printf '%s\\n' %2 >&2; false; }; } && LC_ALL=$__qv_l ",
-                        quoteShell(folderPath), quoteShell(missing));
+    QString text = fill("{ cd -- %1 2>/dev/null || { printf '%s\\n' %2 >&2; false; }; } && ", quoteShell(folderPath),
+                        quoteShell(missing));
+    if (command.waitsForIndex) text += waitingForIndex;
+    text += "LC_ALL=$__qv_l ";
     for (const auto& [name, value] : command.environment) {
         if (isVariableName(name)) text += name + '=' + quoteShell(value) + ' ';
     }

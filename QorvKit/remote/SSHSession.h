@@ -37,6 +37,7 @@ SSHReply run(const QString& command, const SSHTarget& target, const std::optiona
 struct GitCommand {
     QStringList arguments;
     Environment environment = {};
+    bool waitsForIndex = false;                    // until no other program holds it, for up to two seconds
 };
 // Runs Git in a folder of the host. Throws `SSHError` also when there is no Git.
 SSHReply git(const GitCommand&, const QString& folderPath, const SSHTarget& target, const std::optional<QByteArray>& input = {});

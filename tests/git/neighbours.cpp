@@ -8,6 +8,7 @@
 #include "git/branches/Switching.h"
 #include "git/committing/Committing.h"
 #include "sound_repository.h"
+#include "support/sshd.h"
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -90,6 +91,28 @@ TEST(Neighbours, DisturbNoAction) {
             EXPECT_EQ(repo.git({"stash", "list"}), "");
         }
     }
+}
+
+// The `git` of a host gives up at once, and says little: "stash failed", or nothing.
+TEST(Neighbours, AreWaitedForOnHosts) {
+    const test::Host host;
+    const test::SoundRepository repo;
+    makeBranches(repo);
+    const Location there = host.location(repo.path());
+    const auto whileLocked = [&](const auto& act) {
+        repo.write(".git/index.lock", "");
+        const std::jthread neighbour([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(500));
+            repo.remove(".git/index.lock");
+        });
+        EXPECT_NO_THROW(act());
+    };
+    whileLocked([&] { Git::runData({"merge", "--no-edit", "side"}, there); });
+    whileLocked([&] { Git::runData({"stash", "push"}, there); });
+    whileLocked([&] { Git::runData({"stash", "apply"}, there); });
+    whileLocked([&] { Git::runData({"commit", "--all", "--message", "mine"}, there); });
+    whileLocked([&] { Git::runData({"checkout", "HEAD^", "--", "mine"}, there); });
+    EXPECT_EQ(repo.git({"log", "-2", "--format=%s"}) + repo.changes(), "mine\nMerge branch 'side'M  mine");
 }
 
 }  // namespace
