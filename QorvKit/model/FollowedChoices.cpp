@@ -1,6 +1,5 @@
 #include "model/FollowedChoices.h"
 
-#include "git/Fields.h"
 #include "git/Git.h"
 #include "git/committing/FileVersions.h"
 #include "git/comparing/DiffAlgorithm.h"
@@ -44,19 +43,6 @@ class Listed {
     QHash<QString, const FileChange*> byPath, byOldPath;
 };
 
-// How files are called in the commit that is checked out now, where another one has renamed them.
-Names renamedBetween(const QString& before, const QString& now, const Location& repo) {
-    return quietly([&] {
-        Names names;
-        const QStringList command{"diff", "--name-status", "-z", "-M", "--diff-filter=R", "--no-ext-diff", before, now, "--"};
-        const QByteArray answer = Git::runData(command, repo, {.startsByItself = true});
-        const auto fields = Git::records(answer);
-        for (size_t i = 0; i + 2 < fields.size(); i += 3)
-            names.insert(pathFromBytes(fields[i + 1]), pathFromBytes(fields[i + 2]));
-        return names;
-    });
-}
-
 // ---------------------------------------------------------------------------------------------------- Moving along
 
 void rename(const QString& from, const QString& to, CommitChoices& choices) {
@@ -77,7 +63,8 @@ void followNames(CommitChoices& choices, const Listed& listed, const RepoStatus&
         if (change && change->kind != Kind::deleted) return;
         change = listed.changeOf(committed);
         if (!change && !seen.head.isEmpty() && seen.head != head && !head.isEmpty()) {
-            if (!renamed.contains(seen.head)) renamed.insert(seen.head, renamedBetween(seen.head, head, repo));
+            if (!renamed.contains(seen.head))
+                renamed.insert(seen.head, quietly([&] { return Git::renamesBetween(seen.head, head, repo); }));
             const QString name = renamed[seen.head].value(committed);
             change = name.isEmpty() ? nullptr : listed.changeOf(name);
         }

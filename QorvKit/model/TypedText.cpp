@@ -482,6 +482,20 @@ std::optional<QStringList> TypedText::lastText(const Location& root, const QStri
     return saved == histories.end() ? std::nullopt : std::optional(saved->steps.lines);
 }
 
+// Of those that were left saved, only what undo needs was kept.
+QList<WorkingTree::KnownFile> TypedText::files(const Location& root) const {
+    QList<WorkingTree::KnownFile> all;
+    const auto add = [&](const EditorSession& text) {
+        if (text.root == root) all.append({text.path, text.disk.bytes});
+    };
+    if (session && session->hasEdits) add(*session);
+    for (const auto& text : UnsavedTexts::all().left) add(*text);
+    const QString folder = fileOf(root, {});
+    for (const History& history : histories)
+        if (history.file.startsWith(folder)) all.append({history.file.sliced(folder.size())});
+    return all;
+}
+
 QList<TypedText::Missing> TypedText::missing() const {
     QList<Missing> all;
     const auto add = [&all](const std::shared_ptr<EditorSession>& text, TextState state) {

@@ -10,6 +10,7 @@
 #pragma once
 
 #include "editing/EditorSession.h"
+#include "git/files/MovedByOthers.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/tasks.h"
 #include "platform/tasks/timers.h"
@@ -64,6 +65,7 @@ class TypedText final {
     QList<Missing> missing() const;                // each file once, from all windows; whoever quits or commits asks
     bool isMissing(const Location& root, const QString& path) const;     // a text that was left; the shown one is saved by asking
     std::optional<QStringList> lastText(const Location& root, const QString& path) const;         // none: nobody has typed there
+    QList<WorkingTree::KnownFile> files(const Location& root) const;     // in which somebody has typed
     bool isOnItsWay() const { return !sent->isEmpty(); }   // any text, to a host that has not answered yet
 
     // ---- For the viewer ----

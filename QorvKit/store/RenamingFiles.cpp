@@ -102,16 +102,18 @@ static void followText(const QString& from, const QString& to, Project& project,
     if (!before && isOfDisk) before = shown->path;
     const QString now = movedPath(before.value_or(QString()), from, to);
     if (!before || now == *before) return;
+    if (project.files.selectedID.peek() == RowIds::file(*before)) project.files.selectedID.set(RowIds::file(now));
     if (&project == store.selectedProject()) Viewing::showFile(store, now, project);
     else project.browsedPath.set(now);             // for when it is selected again
 }
 
-void followTypedTexts(Project& project, AppStore& store) {
+// Where Git lists it. Answers with the commit of the last time.
+static std::optional<QString> followListedNames(Project& project, AppStore& store) {
     Following::Renamed now{project.status.peek().headOID, {}};
     for (const FileChange& change : project.allChanges())
         if (change.oldPath) now.names.insert(*change.oldPath, change.path);
     const auto before = std::exchange(project.following.renamed, now);
-    if (now.names.isEmpty() && before.names.isEmpty()) return;     // the rest takes longer than a frame for many changes
+    if (now.names.isEmpty() && before.names.isEmpty()) return before.head;         // the rest takes longer than a frame for many
     QHash<QString, FileChange::Kind> changed;
     for (const FileChange& change : project.allChanges()) changed.insert(change.path, change.kind);
     const auto follow = [&](const QString& from, const QString& to) {
@@ -123,11 +125,38 @@ void followTypedTexts(Project& project, AppStore& store) {
         follow(committed, path);
         if (isSameCommit && before.names.contains(committed)) follow(before.names[committed], path);
     }
-    if (!isSameCommit) return;
+    if (!isSameCommit) return before.head;
     for (const auto& [committed, path] : before.names.asKeyValueRange()) {
         const bool isThere = !now.names.contains(committed) && changed.value(committed) != FileChange::Kind::deleted;
         if (isThere) follow(path, committed);
     }
+    return before.head;
+}
+
+// Files that may have gone elsewhere all the same. A host isn't asked about them at every refresh.
+static QList<WorkingTree::KnownFile> filesToLookFor(const Project& project, bool isOtherCommit, const AppStore& store) {
+    const auto& changes = project.status.peek().changes;
+    auto typed = store.viewer->typed->files(project.url);
+    typed.removeIf([&](const WorkingTree::KnownFile& file) {
+        const auto change = std::ranges::find(changes, file.path, &FileChange::path);
+        if (change != changes.end() && change->kind != FileChange::Kind::deleted) return true;
+        return !isOtherCommit && (file.contents.isEmpty() || project.url.isRemote());
+    });
+    return typed;
+}
+
+void followTypedTexts(Project& project, AppStore& store, const std::function<void()>& then) {
+    const auto before = followListedNames(project, store);
+    const auto missed = filesToLookFor(project, before != project.status.peek().headOID, store);
+    if (missed.isEmpty()) return then();
+    spawn(store.shared_from_this(), [=, &store, kept = project.shared_from_this()]() -> Task<> {
+        const auto moved = co_await background([=, now = kept->status.peek(), repo = kept->url] {
+            return WorkingTree::movedByOthers(missed, before, now, repo);
+        });
+        for (const auto& [from, to] : moved.asKeyValueRange())
+            if (store.viewer->typed->lastText(kept->url, from)) followText(from, to, *kept, store);
+        then();
+    });
 }
 
 // The tree and the viewer go along; so do the choices for the commit, with the next refresh.

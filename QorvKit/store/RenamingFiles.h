@@ -4,6 +4,8 @@
 
 #include <QString>
 
+#include <functional>
+
 namespace qorv {
 
 class AppStore;
@@ -11,7 +13,8 @@ class Project;
 
 namespace RenamingFiles {
 
-void followTypedTexts(Project&, AppStore&);        // after a refresh: where Git tells of a renaming, as by `git mv` in a terminal
+// After a refresh: somebody may have renamed their files in a terminal. Then whatever shows them may look for them.
+void followTypedTexts(Project&, AppStore&, const std::function<void()>& then);
 
 void askRename(AppStore&, const QString& path, bool isDirectory, Project&);
 void rename(AppStore&, const QString& from, const QString& to, bool isDirectory, Project&);  // also into another folder

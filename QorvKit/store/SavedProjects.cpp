@@ -111,8 +111,7 @@ void refreshProjects(AppStore& store) {
     if (auto shown = store.viewer->request.peek()) store.viewer->open(*shown, {}, true);
 }
 
-void projectDidRefresh(AppStore& store, Project& project) {
-    RenamingFiles::followTypedTexts(project, store);
+static void showRefreshed(AppStore& store, Project& project) {
     if (!project.errorMessage.peek()) store.viewer->typed->saveLeft(project.url);
     LinkedWorktrees::syncWorktrees(store, project, false);
     Stashes::offerForgotten(store, project);
@@ -122,6 +121,11 @@ void projectDidRefresh(AppStore& store, Project& project) {
     if (store.sidebarVisible.peek()) project.files.reload();
     Viewing::updateViewer(store);
     PickingLines::updateViewerExclusions(store);
+}
+
+void projectDidRefresh(AppStore& store, Project& project) {
+    const auto show = weakly(project.shared_from_this(), [&] { showRefreshed(store, project); });
+    RenamingFiles::followTypedTexts(project, store, show);
 }
 
 }  // namespace qorv::SavedProjects

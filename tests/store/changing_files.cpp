@@ -223,7 +223,7 @@ TEST_F(ChangingFiles, UndoesARenamingInAProjectThatIsNotShown) {
     EXPECT_EQ(store->viewer->request.peek()->path, "a.txt");
 }
 
-TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsRenamedInATerminal) {
+TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsMovedInATerminal) {
     CodeScrollContainer container;
     container.resize(800, 600);
     open({{"a", "1\n2\n3\n4\n"}, {"folder/other", ""}}, {{"a", "one\n2\n3\n4\n"}});
@@ -244,11 +244,22 @@ TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsRenamedInATerminal) {
     type(" and");
     QString last = "a";
     QByteArray line = "3 and";
-    for (const QString next : {"b", "c", "folder/d", "a", "e"}) {
-        SCOPED_TRACE(next.toStdString());
-        repository.git({"mv", last, next});
+    const auto byGit = [&](const QString& next) { repository.git({"mv", last, next}); };
+    const auto byShell = [&](const QString& next) { files::moveItem(repository.path(last), repository.path(next)); };
+    const auto committed = [&](const QString& next) {
+        byGit(next);
+        repository.commit("Renamed");
+    };
+    const std::pair<QString, std::function<void(const QString&)>> moves[] = {
+        {"b", byGit}, {"c", byGit}, {"folder/d", byGit}, {"a", byGit}, {"e", byShell},
+        {"f", byShell}, {"a", byShell}, {"g", committed}, {"h", committed}, {"folder/i", byShell},
+    };
+    for (const auto& [next, move] : moves) {
+        SCOPED_TRACE((last + " to " + next).toStdString());
+        move(next);
         type(" on");
         refresh(*project);
+        ASSERT_TRUE(store->viewer->editor);
         ASSERT_EQ(store->viewer->editor->path, next);
         EXPECT_FALSE(store->viewer->editor->isReading);
         type(" " + next);

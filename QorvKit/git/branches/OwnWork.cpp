@@ -1,12 +1,11 @@
 #include "git/branches/OwnWork.h"
 
-#include "git/Fields.h"
 #include "git/Git.h"
 #include "git/Revisions.h"
 #include "git/WorkingTree.h"
 #include "git/branches/AssumedFiles.h"
 #include "git/committing/IndexEntries.h"
-#include "platform/files/paths.h"
+#include "git/history/Changes.h"
 #include "platform/text/text.h"
 
 namespace qorv::Git {
@@ -42,11 +41,8 @@ Taken takenBy(RepoOperation operation, const Location& repo) {
             if (version) taken.versions.insert(*version);
     }
     // Where HEAD has renamed a file, its changes arrive under the new name.
-    const QByteArray renames =
-        runData({"diff", "--name-status", "--find-renames", "--diff-filter=R", "-z", from, "HEAD", "--"}, repo);
-    const auto parts = records(renames);
-    for (size_t i = 0; i + 2 < parts.size(); i += 3)
-        if (taken.paths.contains(pathFromBytes(parts[i + 1]))) taken.paths.insert(pathFromBytes(parts[i + 2]));
+    for (const auto& [before, now] : renamesBetween(from, "HEAD", repo).asKeyValueRange())
+        if (taken.paths.contains(before)) taken.paths.insert(now);
     return taken;
 }
 

@@ -122,6 +122,15 @@ QList<FileChange> diffChanges(const QStringList& revisions, const QStringList& p
     }
 }
 
+QHash<QString, QString> renamesBetween(const QString& before, const QString& now, const Location& repo) {
+    const QStringList command{"diff", "--name-status", "-z", "-M", "--diff-filter=R", "--no-ext-diff", before, now, "--"};
+    const QByteArray answer = runData(command, repo, {.startsByItself = true});
+    const auto all = records(answer);
+    QHash<QString, QString> names;
+    for (size_t i = 0; i + 2 < all.size(); i += 3) names.insert(pathFromBytes(all[i + 1]), pathFromBytes(all[i + 2]));
+    return names;
+}
+
 QList<FileChange> changesOf(const Commit& commit, const Location& repo) {
     return diffChanges({commit.parents.isEmpty() ? emptyTree(commit.hash) : commit.parents.first(), commit.hash}, {}, repo);
 }

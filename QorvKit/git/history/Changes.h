@@ -7,6 +7,7 @@
 #include "platform/files/location.h"
 
 #include <QByteArray>
+#include <QHash>
 #include <QMap>
 
 #include <optional>
@@ -42,6 +43,9 @@ QList<FileChange> changesSince(const QString& base, const std::optional<QString>
 
 // What `git diff` finds between the given revisions (one: the working tree), sorted and counted. `paths` narrow it down.
 QList<FileChange> diffChanges(const QStringList& revisions, const QStringList& paths, const Location& repo);
+
+// The files that got another name between two revisions: the new ones by the old ones.
+QHash<QString, QString> renamesBetween(const QString& before, const QString& now, const Location& repo);
 
 QList<FileChange> parseChanges(QByteArrayView output);                      // `diff --raw --numstat -z`, sorted and counted
 LineCounts parseNumstat(QByteArrayView output);                             // `diff --numstat -z`

@@ -1,0 +1,22 @@
+// Finds files again that somebody has moved without the program, as with `mv` in a terminal.
+
+#pragma once
+
+#include "git/status/RepoStatus.h"
+
+#include <QByteArray>
+#include <QHash>
+
+namespace qorv::WorkingTree {
+
+struct KnownFile {
+    QString path;
+    QByteArray contents = {};                      // as last known on disk; empty: nobody knows them
+};
+
+// The new paths by the old ones, of those that are no longer where they were. Git tells what was renamed since the commit
+// `before`; the others are found by their contents, but not on a host.
+QHash<QString, QString> movedByOthers(const QList<KnownFile>& files, const std::optional<QString>& before, const RepoStatus& now,
+                                      const Location& repo);
+
+}  // namespace qorv::WorkingTree
