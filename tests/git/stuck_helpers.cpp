@@ -42,7 +42,8 @@ TEST_F(StuckHelpers, LeaveTheBranchCheckedOutWhenTheyAreHooks) {
         const auto stopping = stop("post-checkout", listens ? 1 : 2);
         const process::HelperScope scope(helpers);
         const QString branch = listens ? "one" : "two";
-        EXPECT_TRUE(Git::switchToNewBranch(branch, {}, repo.location()));
+        const Git::HookFailure hook = Git::switchToNewBranch(branch, {}, repo.location());
+        EXPECT_TRUE(hook && hook->wasStopped) << "it has not failed by itself";
         EXPECT_EQ(repo.git({"branch", "--show-current"}), branch);
     }
 }

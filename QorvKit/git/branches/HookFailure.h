@@ -2,12 +2,18 @@
 
 #pragma once
 
-#include <QString>
+#include "git/Git.h"
 
 #include <optional>
 
 namespace qorv::Git {
 
-using HookFailure = std::optional<QString>;        // what the hook has said; none: all is well
+struct FailedHook {
+    QString said;
+    bool wasStopped = false;                       // by the user, to whom it is no failure
+};
+using HookFailure = std::optional<FailedHook>;     // none: all is well
+
+FailedHook hookBehind(const Failure&);
 
 }  // namespace qorv::Git

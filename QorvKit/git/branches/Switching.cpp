@@ -23,7 +23,7 @@ HookFailure switchTo(const QString& target, const QStringList& arguments, const 
         switchWhole(target, [&] { runData(command + arguments, repo); }, repo);
     } catch (const Failure& failure) {
         if (placeOfHead(repo) == before) throw;    // HEAD goes last
-        return failure.text;
+        return hookBehind(failure);
     }
     return {};
 }

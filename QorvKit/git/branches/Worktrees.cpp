@@ -49,7 +49,7 @@ HookFailure addWorktree(const QString& path, const QString& branch, bool newBran
         // Git takes a half-made one away again.
         const auto isIt = [&](const Worktree& worktree) { return realPath(worktree.path) == realPath(path); };
         if (files::isEmptyFolder(path) || !files::exists(path) || std::ranges::none_of(worktrees(repo), isIt)) throw;
-        return failure.text;
+        return hookBehind(failure);
     }
     return {};
 }

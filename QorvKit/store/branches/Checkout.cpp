@@ -222,7 +222,8 @@ void askNewBranch(AppStore& store, Project& project, const NewBranch& wanted) {
 
 void tellDone(AppStore& store, const QString& message, const Git::HookFailure& hook) {
     if (!hook) return store.showToast(message);
-    const auto show = [&store, said = *hook] {
+    if (hook->wasStopped) return store.showToast(fill(say("%1 · its hook was stopped", "%1 · 钩子已停止"), message));
+    const auto show = [&store, said = hook->said] {
         store.showError(say("A hook failed", "有个钩子失败了"), Error{.text = said, .isOutput = true});
     };
     store.showToast(fill(say("%1 · a hook failed", "%1 · 有个钩子失败了"), message), ToastAction{say("Show", "显示"), show});
