@@ -50,7 +50,7 @@ __qv_end() {
   printf '\n@@QV %s %s %s %s\n' "$__qv_s" "$1" "$3" "$5"
   cat "$__qv_d/o" "$__qv_d/e"
 }
-printf '\n@@QV-READY %s\n' "$__qv_d"
+printf '\n@@QV-READY %s %s\n' "$$" "$__qv_d"
 )sh";
 
 const QByteArray ready = "@@QV-READY";
@@ -98,7 +98,9 @@ RemoteShell::RemoteShell(const SSHTarget& target, const QString& program, std::c
         const auto line = readLine(deadline);
         if (!line) throw loginFailure(Clock::now() >= deadline);
         if (line->startsWith(ready)) {
-            folder = parentPath(trimmedText(line->sliced(ready.size())));
+            const QString told = trimmedText(line->sliced(ready.size()));
+            process = told.section(' ', 0, 0).toInt();
+            folder = parentPath(told.section(' ', 1));
             return;
         }
         chatter += line->size() + 1;
@@ -122,9 +124,10 @@ SSHError RemoteShell::loginFailure(bool late) {
                     words.isEmpty() ? say("The shell there did not start.", "那里的 shell 没有启动。") : words);
 }
 
-SSHReply RemoteShell::exchange(const QByteArray& request, std::optional<std::chrono::milliseconds> patience) {
+SSHReply RemoteShell::exchange(const QByteArray& request, std::optional<std::chrono::milliseconds> patience,
+                               std::function<bool()> isAwaited) {
     usable = false;
-    stoppedAt.reset();
+    this->isAwaited = std::move(isAwaited);
     std::optional<SSHReply> reply;
     const bool isSent = child.write(request);
     const auto deadline = patience ? std::optional(Clock::now() + *patience) : std::nullopt;
@@ -182,16 +185,10 @@ bool RemoteShell::receive(std::optional<Clock::time_point> deadline) {
             return !bytes->isEmpty();
         }
         if (deadline && Clock::now() >= *deadline) return false;
-        if (!isAbandoned()) continue;
+        if (!isAwaited || isAwaited()) continue;
         end(0s);
-        throw Cancelled();
+        throw GivenUp();
     }
-}
-
-bool RemoteShell::isAbandoned() {
-    if (!stopRequested()) return false;
-    if (!stoppedAt) stoppedAt = Clock::now();
-    return Clock::now() - *stoppedAt > 2s;
 }
 
 std::optional<QByteArray> RemoteShell::readLine(std::optional<Clock::time_point> deadline) {

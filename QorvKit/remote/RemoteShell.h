@@ -1,6 +1,5 @@
 // One `ssh` child that has logged in once and whose other end is a plain shell, which reads commands from its standard input.
-// Serves one caller at a time; every call blocks. Once an exchange has failed, the shell is of no more use. A caller that is
-// called off waits some seconds for its reply, since a login costs more, and then leaves the shell to itself.
+// Serves one caller at a time; every call blocks. Once an exchange has failed, the shell is of no more use.
 
 #pragma once
 
@@ -10,6 +9,7 @@
 #include <QStringList>
 
 #include <chrono>
+#include <functional>
 #include <optional>
 
 namespace qorv {
@@ -21,9 +21,12 @@ class RemoteShell {
 
     static constexpr int inputCutShort = 98;       // the status of a request that finds so
 
-    // See `requestText`; throws SSHError. `patience` begins when the request has been sent.
-    SSHReply exchange(const QByteArray& request, std::optional<std::chrono::milliseconds> patience = {});
+    // See `requestText`; throws SSHError. `patience` begins when the request has been sent. `isAwaited` is asked again and again:
+    // false leaves the shell to itself, and throws `GivenUp`.
+    SSHReply exchange(const QByteArray& request, std::optional<std::chrono::milliseconds> patience = {},
+                      std::function<bool()> isAwaited = {});
     bool isAlive() const { return usable && child.running(); }
+    pid_t id() const { return process; }           // on the host
 
     // A command and its input as `exchange` sends them.
     static QByteArray requestText(const QString& command, const std::optional<QByteArray>& input);
@@ -32,7 +35,6 @@ class RemoteShell {
     using Clock = std::chrono::steady_clock;
 
     bool receive(std::optional<Clock::time_point> deadline = {});              // false: nothing more comes, or not in time
-    bool isAbandoned();                            // nobody waits for the reply any more
     std::optional<QByteArray> readLine(std::optional<Clock::time_point> deadline = {});
     std::optional<QByteArray> readBytes(qint64 count);
     std::optional<SSHReply> readReply(std::optional<Clock::time_point> deadline);
@@ -45,7 +47,8 @@ class RemoteShell {
     process::Child child;
     QByteArray pending;                            // received and not yet consumed
     QStringList greeting;                          // what came before the shell was ready
-    std::optional<Clock::time_point> stoppedAt;    // when the caller was first seen to be called off
+    std::function<bool()> isAwaited;               // of the exchange that goes on
+    pid_t process = 0;
     bool usable = true;
 };
 

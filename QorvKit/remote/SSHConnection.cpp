@@ -1,6 +1,7 @@
 #include "remote/SSHConnection.h"
 
 #include "platform/tasks/stop.h"
+#include "remote/CommandThere.h"
 #include "remote/Login.h"
 
 #include <map>
@@ -39,18 +40,39 @@ SSHConnection& SSHConnection::connection(const SSHTarget& target) {
     return *found;
 }
 
+struct SSHConnection::Borrowed {
+    SSHConnection& from;
+    std::unique_ptr<RemoteShell> shell;
+    ~Borrowed() { from.release(std::move(shell)); }
+};
+
 SSHReply SSHConnection::run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience) {
-    struct Borrowed {
-        SSHConnection& from;
-        std::unique_ptr<RemoteShell> shell;
-        ~Borrowed() { from.release(std::move(shell)); }
-    };
     try {
         const Borrowed borrowed{*this, acquire()};
-        return borrowed.shell->exchange(request, patience);
+        CommandThere command(*this, borrowed.shell->id());
+        return borrowed.shell->exchange(request, patience, [&command] { return command.isAwaited(); });
     } catch (const SSHError&) {
         failed++;
         throw;
+    }
+}
+
+std::optional<SSHReply> SSHConnection::runBeside(const QByteArray& request) {
+    std::unique_ptr<RemoteShell> shell;
+    {
+        std::lock_guard guard(lock);
+        if (idle.empty()) {
+            if (count < mostShells && !connecting && !failure) logInBeside();
+            return {};
+        }
+        shell = std::move(idle.back());
+        idle.pop_back();
+    }
+    const Borrowed borrowed{*this, std::move(shell)};
+    try {
+        return borrowed.shell->exchange(request, std::chrono::seconds(5));
+    } catch (const SSHError&) {
+        return {};
     }
 }
 

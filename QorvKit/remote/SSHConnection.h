@@ -25,6 +25,8 @@ class SSHConnection {
 
     // Blocks; throws SSHError. `patience` begins when the request has been sent.
     SSHReply run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience = {});
+    // While another request is under way: by a shell that is free, or not at all. Blocks for some seconds at most.
+    std::optional<SSHReply> runBeside(const QByteArray& request);
     void clearFailure();                           // the next request logs in again
     // For all that users do: they need not wait until a host that could not be reached is tried again. One that has refused the
     // login stays alone. Nothing happens for a place on this computer.
@@ -37,6 +39,8 @@ class SSHConnection {
         std::chrono::steady_clock::time_point at;
         std::chrono::seconds holds;                // longer after each one: most cuts are short
     };
+
+    struct Borrowed;
 
     explicit SSHConnection(const SSHTarget& target);
     std::unique_ptr<RemoteShell> acquire();

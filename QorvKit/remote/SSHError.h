@@ -31,4 +31,7 @@ struct SSHError : Error {
     bool wasAnswered = false;                      // it has not succeeded there, and does not go on
 };
 
+// A command goes on there, perhaps to its good end, but its caller was called off.
+struct GivenUp : Cancelled {};
+
 }  // namespace qorv

@@ -2,7 +2,7 @@
 // sessions for each host, so a command costs the way there and back, not a login.
 //
 // Everything here blocks and belongs on workers. A command that is under way goes on there when its caller is called off, who
-// waits some seconds for its reply.
+// waits some seconds for its reply (`GivenUp`). Only hooks and filters can be stopped (CommandThere.h).
 
 #pragma once
 

@@ -4,6 +4,7 @@
 #include "git/branches/Switching.h"
 #include "platform/processes/helpers.h"
 #include "support/repository.h"
+#include "support/sshd.h"
 
 #include <gtest/gtest.h>
 
@@ -21,8 +22,9 @@ struct StuckHelpers : testing::Test {
     const std::shared_ptr<process::Helpers> helpers = std::make_shared<process::Helpers>();
 
     // As soon as the helper is seen; more than once for those that don't listen.
-    std::jthread stop(const QString& name, int times) const {
-        return std::jthread([=, this] {
+    std::jthread stop(const QString& name, int times) const { return stop(name, times, helpers); }
+    static std::jthread stop(const QString& name, int times, std::shared_ptr<process::Helpers> helpers) {
+        return std::jthread([=] {
             for (int waits = 0; waits < 1000 && helpers->running() != name; waits++) std::this_thread::sleep_for(10ms);
             EXPECT_EQ(helpers->running(), name);
             for (int time = 0; time < times; time++) {
@@ -44,6 +46,23 @@ TEST_F(StuckHelpers, LeaveTheBranchCheckedOutWhenTheyAreHooks) {
         const QString branch = listens ? "one" : "two";
         const Git::HookFailure hook = Git::switchToNewBranch(branch, {}, repo.location());
         EXPECT_TRUE(hook && hook->wasStopped) << "it has not failed by itself";
+        EXPECT_EQ(repo.git({"branch", "--show-current"}), branch);
+    }
+}
+
+TEST_F(StuckHelpers, AreSeenAndStoppedOnAHostToo) {
+    repo.commit("first", "a", "1\n");
+    repo.write(".git/hooks/post-checkout", "#!/bin/sh\nsleep 60\n");
+    chmod(repo.path(".git/hooks/post-checkout").toUtf8(), 0755);
+    for (const char* shell : {test::hostShells[0], test::hostShells[2]}) {
+        SCOPED_TRACE(shell);
+        const test::Host host({.shell = shell});
+        const auto watched = std::make_shared<process::Helpers>();
+        const auto stopping = stop("post-checkout", 1, watched);
+        const process::HelperScope scope(watched);
+        const QString branch = "b" + QString::number(host.target().port.value_or(0));
+        const Git::HookFailure hook = Git::switchToNewBranch(branch, {}, host.location(repo.path()));
+        EXPECT_TRUE(hook && hook->wasStopped);
         EXPECT_EQ(repo.git({"branch", "--show-current"}), branch);
     }
 }

@@ -469,6 +469,32 @@ TEST_F(Commits, WaitsUntilAHostHasSavedWhatWasTyped) {
     EXPECT_EQ(repository.git({"log", "-1", "--format=%s"}), "first");
 }
 
+// Stopped a second time where the hook doesn't listen.
+TEST_F(Commits, EndTheirHooksOnAHostToo) {
+    const Host host;
+    repository.commit("first", "a", "1\n");
+    const auto there = std::make_shared<Project>(host.location(repository.path()));
+    store->attach(there);
+    Viewing::select(*store, *there);
+    for (const bool listens : {true, false}) {
+        repository.write("a", "2\n");
+        refresh(*there);
+        addHook("pre-commit", listens ? "trap 'sleep 1; touch .git/tidied; exit 1' INT; touch .git/begun; sleep 60\n"
+                                      : "trap '' INT; touch .git/begun; sleep 60; sleep 60\n");
+        there->commitMessage.set("Stopped");
+        Committing::commit(*store);
+        ASSERT_TRUE(waitFor([&] { return repository.has(".git/begun"); }));
+        there->work->stopCommit();
+        if (!listens) there->work->stopCommit();
+        settle();
+        EXPECT_EQ(toast(), "The commit was stopped.");
+        EXPECT_TRUE(repository.has(".git/tidied"));
+        EXPECT_EQ(repository.git({"log", "--format=%s"}), "first");
+        EXPECT_FALSE(repository.has(".git/index.lock"));
+        repository.remove(".git/begun");
+    }
+}
+
 // Git goes on there, so what it commits must not be called a failure.
 TEST_F(Commits, TellsOfAConnectionThatBreaksMeanwhile) {
     const Host host;

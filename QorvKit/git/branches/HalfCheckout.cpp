@@ -20,9 +20,10 @@ namespace qorv::Git {
 
 namespace {
 
-// A filter that is stopped may say anything, or nothing.
-bool cameHalfWay(const Failure& failure) {
-    const auto helpers = process::HelperScope::current();
+// A filter that is stopped may say anything, or nothing. It may have stopped before Git wrote a file, though, and only here the
+// times tell the user's own edits.
+bool cameHalfWay(const Failure& failure, const Location& repo) {
+    const auto helpers = repo.isRemote() ? nullptr : process::HelperScope::current();
     return (helpers && helpers->wereInterrupted()) || says(failure.text, Said::fileNotWritten);
 }
 
@@ -66,7 +67,7 @@ void switchWhole(const QString& target, const std::function<void()>& step, const
         step();
     } catch (const Failure& failure) {
         const Shield shield;
-        if (cameHalfWay(failure)) quietly([&] { putFilesBack(target, began, repo); });
+        if (cameHalfWay(failure, repo)) quietly([&] { putFilesBack(target, began, repo); });
         throw;
     }
 }
@@ -77,7 +78,7 @@ void mergeWhole(const QString& target, bool isAside, const std::function<void()>
         step();
     } catch (const Failure& failure) {
         const Shield shield;
-        if (!cameHalfWay(failure) || resolveCommit("MERGE_HEAD", repo)) throw;
+        if (!cameHalfWay(failure, repo) || resolveCommit("MERGE_HEAD", repo)) throw;
         // Where both sides have commits, a file that differs may hold changes that were allowed to stay.
         if (isAside || isAncestor("HEAD", target, repo)) quietly([&] { putFilesBack(target, began, repo); });
         if (isAside) quietly([&] { bringAutostashBack(repo); });
@@ -91,7 +92,7 @@ void rebaseWhole(const QString& onto, const std::function<void()>& step, const L
         step();
     } catch (const Failure& failure) {
         const Shield shield;
-        if (cameHalfWay(failure) && currentBranch(repo)) {     // it has not even begun to replay
+        if (cameHalfWay(failure, repo) && currentBranch(repo)) {     // it has not even begun to replay
             quietly([&] { putFilesBack(onto, began, repo); });
             quietly([&] { runData({"rebase", "--abort"}, repo); });
         }

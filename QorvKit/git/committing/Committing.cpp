@@ -183,6 +183,8 @@ CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile
         return commitIndex(next, changes.size(), repo);
     } catch (const SSHError&) {                    // Git may go on there
         throw;
+    } catch (const GivenUp&) {
+        throw;
     } catch (...) {
         // What stays staged goes when the merge is aborted.
         const Shield shield;

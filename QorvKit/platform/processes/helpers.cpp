@@ -1,7 +1,6 @@
 #include "platform/processes/helpers.h"
 
 #include "platform/files/paths.h"
-#include "platform/processes/running.h"
 
 #include <algorithm>
 #include <csignal>
@@ -11,39 +10,35 @@ namespace qorv::process {
 
 namespace {
 
+using Program = Computer::Program;
+using Programs = Computer::Programs;
+
 thread_local std::shared_ptr<Helpers> helpersOfThread;
 
 QByteArray lastWord(const QByteArray& path) { return path.sliced(path.lastIndexOf('/') + 1); }
 
 // Its own programs, and the scripts among them.
-bool isGit(const QByteArrayList& words) {
-    return lastWord(words.value(0)) == "git" || words.value(0).contains("/git-core/") || words.value(1).contains("/git-core/");
+bool isGit(const Program& program) {
+    const QByteArray name = program.words.value(0), script = program.words.value(1);
+    return lastWord(name) == "git" || name.contains("/git-core/") || script.contains("/git-core/");
 }
 
-// The first of each line that is no part of Git, and what they have started.
-struct Found {
-    std::vector<pid_t> first, all;
-};
-
-Found startedBy(pid_t git) {
-    const auto everybody = allRunning();
-    std::vector<pid_t> own{git};
-    Found found;
+// What Git has started that is no part of it: the first of each line.
+Programs helpersOf(pid_t command, const Programs& all) {
+    Programs own, found;
+    if (const auto itself = std::ranges::find(all, command, &Program::id); itself != all.end()) own.push_back(*itself);
     for (size_t i = 0; i < own.size(); i++) {
-        for (const Running& process : everybody)
-            if (process.parent == own[i]) (isGit(commandLine(process.id)) ? own : found.first).push_back(process.id);
-    }
-    found.all = found.first;
-    for (size_t i = 0; i < found.all.size(); i++) {
-        for (const Running& process : everybody)
-            if (process.parent == found.all[i]) found.all.push_back(process.id);
+        const pid_t parent = own[i].id;
+        const bool isByGit = isGit(own[i]);
+        for (const Program& program : all)
+            if (program.parent == parent) (isByGit && !isGit(program) ? found : own).push_back(program);
     }
     return found;
 }
 
 // "/bin/sh .git/hooks/post-checkout …", "/bin/sh -c 'git-lfs smudge …'", "/usr/bin/ssh …"
-QString nameOf(pid_t id) {
-    const QByteArrayList words = commandLine(id);
+QString nameOf(const Program& helper) {
+    const QByteArrayList& words = helper.words;
     const bool isShell = lastWord(words.value(0)).endsWith("sh") && words.size() > 1 && lastWord(words.value(0)) != "ssh";
     const QByteArray program = !isShell ? words.value(0) : words[1] == "-c" ? words.value(2).split(' ').first() : words[1];
     return pathFromBytes(lastWord(program));
@@ -58,14 +53,20 @@ QString Helpers::running() const {
 
 void Helpers::interrupt() { ++asked; }
 
-void Helpers::lookAfter(pid_t git) {
+void Helpers::lookAfter(pid_t command, Computer& computer) {
     if (const int wishes = asked; wishes > heeded) {
-        for (const pid_t id : startedBy(git).all) kill(id, wishes == 1 ? SIGINT : SIGKILL);
+        const auto all = computer.programs();
+        Programs ended;
+        for (const Program& helper : helpersOf(command, all)) {
+            ended.push_back(helper);
+            std::ranges::copy(startedBy(helper.id, all), std::back_inserter(ended));
+        }
+        computer.signal(ended, wishes == 1 ? SIGINT : SIGKILL);
         heeded = wishes;
     }
     if (Clock::now() < nextLook) return;
+    const auto found = helpersOf(command, computer.programs());
     nextLook = Clock::now() + std::chrono::seconds(1);
-    const auto found = startedBy(git).first;
     const std::lock_guard guard(naming);
     name = found.empty() ? QString() : nameOf(found.front());
 }

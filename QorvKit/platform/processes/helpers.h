@@ -6,14 +6,14 @@
 
 #pragma once
 
+#include "platform/processes/computer.h"
+
 #include <QString>
 
 #include <atomic>
 #include <chrono>
 #include <memory>
 #include <mutex>
-
-#include <sys/types.h>
 
 namespace qorv::process {
 
@@ -23,7 +23,8 @@ class Helpers {
     void interrupt();                              // Ctrl+C for them; once more ends those that don't listen
     bool wereInterrupted() const { return asked > 0; }
 
-    void lookAfter(pid_t git);                     // by whoever waits for a command, again and again
+    // By whoever waits for a command, again and again. `command`: Git, or a shell that has started it.
+    void lookAfter(pid_t command, Computer&);
 
    private:
     using Clock = std::chrono::steady_clock;

@@ -1,32 +1,23 @@
 #include "platform/processes/interrupt.h"
 
-#include "platform/processes/running.h"
-
 #include <algorithm>
-#include <csignal>
 #include <utility>
-#include <vector>
 
 namespace qorv::process {
 
 namespace {
 
+using Program = Computer::Program;
+using Programs = Computer::Programs;
+
 thread_local std::shared_ptr<std::atomic<bool>> insistence;
 
-// Those that one has started, and so on, the nearest first.
-std::vector<pid_t> startedBy(pid_t first, const std::vector<Running>& all) {
-    std::vector<pid_t> found{first};
-    for (size_t i = 0; i < found.size(); i++) {
-        for (const Running& process : all)
-            if (process.parent == found[i]) found.push_back(process.id);
-    }
-    found.erase(found.begin());
-    return found;
-}
-
-bool isCommit(pid_t id) {
-    const QByteArrayList words = commandLine(id);
-    return (words.value(0) == "git" || words.value(0).endsWith("/git")) && words.contains("commit");
+bool isCommit(const Program& program) {
+    const QByteArray name = program.words.value(0);
+    // The text of an alias speaks of commits, too; a host tells its words one by one.
+    const auto isAlias = [](const QByteArray& word) { return word.startsWith("alias."); };
+    return (name == "git" || name.endsWith("/git")) && program.words.contains("commit") &&
+           std::ranges::none_of(program.words, isAlias);
 }
 
 }  // namespace
@@ -36,15 +27,15 @@ InterruptScope::InterruptScope(std::shared_ptr<std::atomic<bool>> insists)
 InterruptScope::~InterruptScope() { insistence = outer; }
 std::shared_ptr<std::atomic<bool>> InterruptScope::current() { return insistence; }
 
-bool interruptCommit(pid_t leader) {
-    const auto all = allRunning();
-    std::vector<pid_t> group = startedBy(leader, all);
-    group.insert(group.begin(), leader);
+bool interruptCommit(pid_t leader, Computer& computer, int signal) {
+    const auto all = computer.programs();
+    Programs group = startedBy(leader, all);
+    const auto itself = std::ranges::find(all, leader, &Program::id);
+    if (itself != all.end()) group.insert(group.begin(), *itself);
     const auto commit = std::ranges::find_if(group, isCommit);
     if (commit == group.end()) return false;
-    std::vector<pid_t> hooks = startedBy(*commit, all);
-    if (hooks.empty()) hooks.push_back(*commit);
-    for (const pid_t id : hooks) kill(id, SIGINT);
+    const Programs hooks = startedBy(commit->id, all);
+    computer.signal(hooks.empty() ? Programs{*commit} : hooks, signal);
     return true;
 }
 

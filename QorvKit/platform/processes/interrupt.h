@@ -6,9 +6,10 @@
 
 #pragma once
 
-#include <sys/types.h>
+#include "platform/processes/computer.h"
 
 #include <atomic>
+#include <csignal>
 #include <memory>
 
 namespace qorv::process {
@@ -26,7 +27,7 @@ class InterruptScope {
     std::shared_ptr<std::atomic<bool>> outer;
 };
 
-// False: nothing below `leader` commits at the moment, and nobody was interrupted.
-bool interruptCommit(pid_t leader);
+// False: nothing that `leader` is or has started commits at the moment, and nobody was interrupted.
+bool interruptCommit(pid_t leader, Computer&, int signal = SIGINT);
 
 }  // namespace qorv::process

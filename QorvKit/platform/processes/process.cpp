@@ -67,7 +67,7 @@ class Exchange {
     Output finish() {
         while (!isOver()) {
             if (!ending && stopRequested()) heedStop();
-            if (helpers && !ending && !endedAt) helpers->lookAfter(child.id);
+            if (helpers && !ending && !endedAt) helpers->lookAfter(child.id, thisComputer());
             if (!ending && silence > 0ms && Clock::now() >= heardAt + silence) {
                 result.timedOut = true;
                 askToEnd();
@@ -100,7 +100,8 @@ class Exchange {
 
     void heedStop() {
         if (!insists || *insists) return askToEnd();
-        if (!isInterrupted) isInterrupted = interruptCommit(child.id);         // once: a second one would end the tidying up
+        // Once: a second one would end the tidying up.
+        if (!isInterrupted) isInterrupted = interruptCommit(child.id, thisComputer());
     }
 
     void askToEnd() {

@@ -12,6 +12,7 @@
 #include "platform/processes/interrupt.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
+#include "remote/SSHError.h"
 #include "store/AppStore.h"
 #include "store/Groups.h"
 #include "store/Regions.h"
@@ -94,12 +95,14 @@ void undo(AppStore& store, Project& project, const CommitResult& commit) {
 template <class F>
 Task<CommitResult> stoppable(const Project& project, F make) {
     const auto still = project.work->keepStill();
-    co_return co_await shielded(background([make = std::move(make), stop = project.work->commitStop(),
+    co_return co_await shielded(background([make = std::move(make), repo = project.url, stop = project.work->commitStop(),
                                             end = project.work->commitEnd()] {
         const StopScope scope(stop);
         const process::InterruptScope gently(end);
         try {
             return make();
+        } catch (const GivenUp&) {
+            throw Stopped{{Activity::noLongerWaiting(repo)}};
         } catch (const Cancelled&) {
             throw Stopped{{say("The commit was stopped.", "提交已停止。")}};
         }

@@ -13,9 +13,8 @@
 
 namespace qorv::Activity {
 
-// Nobody can call off what runs on a host.
-static void tellThatItGoesOn(AppStore& store, const Location& repo) {
-    store.showToast(fill(say("No longer waiting · Git may go on at %1", "不再等待 · Git 可能仍在 %1 上继续"), repo.sshTarget()->address()));
+QString noLongerWaiting(const Location& repo) {
+    return fill(say("No longer waiting · Git may go on at %1", "不再等待 · Git 可能仍在 %1 上继续"), repo.sshTarget()->address());
 }
 
 bool run(AppStore& store, Project& project, const QString& title, Stop stop,
@@ -33,7 +32,7 @@ bool run(AppStore& store, Project& project, const QString& title, Stop stop,
         try {
             co_await body(kept);
         } catch (const Cancelled&) {
-            if (kept->url.isRemote() && !weak.expired()) tellThatItGoesOn(store, kept->url);
+            if (kept->url.isRemote() && !weak.expired()) store.showToast(noLongerWaiting(kept->url));
             throw;
         }
     });

@@ -88,6 +88,7 @@ Task<Ended<std::invoke_result_t<F&>>> change(Project& project, F engine) {
 }
 
 void refresh(Project&);                                      // after anything that Git may have changed
+QString noLongerWaiting(const Location& repo);               // for a host where a command goes on that was called off
 
 // What the user can do about a failed login.
 std::optional<QString> advice(const Error&);

@@ -1,0 +1,51 @@
+#include "remote/CommandThere.h"
+
+#include "platform/processes/helpers.h"
+#include "platform/processes/interrupt.h"
+#include "platform/tasks/stop.h"
+#include "platform/text/text.h"
+#include "remote/RemoteShell.h"
+#include "remote/SSHConnection.h"
+
+namespace qorv {
+
+using namespace std::chrono_literals;
+
+bool CommandThere::isAwaited() {
+    if (const auto helpers = process::HelperScope::current()) helpers->lookAfter(shell, *this);
+    if (!stopRequested()) return true;
+    if (!heardAt) heardAt = Clock::now();
+    const auto insists = process::InterruptScope::current();
+    if (insists) stopCommit(*insists ? SIGKILL : SIGINT);
+    // There may be no other shell yet that could be asked.
+    return Clock::now() - *heardAt < (insists ? 5s : 2s);
+}
+
+// However long its hooks tidy up, it is waited for, as long as the host tells of them.
+void CommandThere::stopCommit(int signal) {
+    if (Clock::now() < nextLook || sent == SIGKILL) return;
+    if (sent == signal) programs();
+    else if (process::interruptCommit(shell, *this, signal)) sent = signal;
+    nextLook = Clock::now() + 500ms;
+}
+
+process::Computer::Programs CommandThere::programs() {
+    const auto reply = host.runBeside(RemoteShell::requestText("ps -A -o pid= -o ppid= -o args=", {}));
+    Programs all;
+    if (!reply || reply->status != 0) return all;
+    if (heardAt) heardAt = Clock::now();
+    for (const QByteArray& line : reply->output.split('\n')) {
+        QByteArrayList words = line.simplified().split(' ');
+        if (words.value(2).startsWith('{')) words.remove(2);   // busybox: "{post-checkout} /bin/sh .git/hooks/post-checkout"
+        if (words.size() > 2) all.push_back({words[0].toInt(), words[1].toInt(), words.sliced(2)});
+    }
+    return all;
+}
+
+void CommandThere::signal(const Programs& programs, int number) {
+    QString command = fill("kill -%1", number);
+    for (const Program& program : programs) command += fill(" %1", program.id);
+    if (!programs.empty()) host.runBeside(RemoteShell::requestText(command, {}));
+}
+
+}  // namespace qorv
