@@ -237,6 +237,23 @@ TEST(LayeredGraph, KeepsClustersInBands) {
     EXPECT_LT(layout.clusters[2].height(), 70);   // one rank high
 }
 
+// Lines into a wide row come from the side and turn down to its boxes.
+TEST(LayeredGraph, LeavesRoomForAnArrowBehindABend) {
+    Graph graph{.direction = Direction::down, .spacing = {.nodes = 42, .ranks = 42, .edges = 17, .loop = 19},
+                .nodes = std::vector<Node>(11, Node{{40, 40}}), .edges = {}, .clusters = {}};
+    for (int i = 1; i <= 10; i++) graph.edges.push_back({{End::node, 0}, {End::node, i}});
+    const Layout layout = layOut(graph);
+    int bends = 0;
+    for (int i = 1; i <= 10; i++) {
+        const Points& route = layout.edges[size_t(i) - 1].points;
+        const QPointF end = route[route.size() - 2], bend = route[route.size() - 3];
+        if (route.size() < 5 || end.x() != bend.x()) continue;
+        bends++;
+        EXPECT_GT(layout.nodes[size_t(i)].top() - bend.y(), 12);
+    }
+    EXPECT_GT(bends, 0);
+}
+
 TEST(LayeredGraph, RefusesWhatWouldTakeTooLong) {
     Graph graph = chain(Direction::down);
     graph.edges[0].length = 60'000;

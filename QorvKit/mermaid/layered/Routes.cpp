@@ -10,6 +10,15 @@ namespace {
 constexpr double clearance = 3;                    // between a line and a box that it passes
 constexpr double labelGap = 4;                     // around the labels of lines from an item to itself
 
+// Near a bend, on its longer side: else the curve would cut the corner so widely that nothing is left of the short one, and an
+// arrow there would stand across its line.
+QPointF beside(QPointF bend, QPointF next, double leg) {
+    const QPointF way = next - bend;
+    const double length = std::hypot(way.x(), way.y());
+    const double near = 2.5 * leg;
+    return bend + way * (length > 2 * near ? near / length : 0.5);
+}
+
 }  // namespace
 
 Routing::Routing(const Places& places, const Layers& layers, const std::vector<double>& x, const Rows& rows)
@@ -51,7 +60,6 @@ double Routing::port(int place, QPointF toward, double y) const {
 
 // Straight from place to place; a step that would cut through a neighbour first leaves its own layer upright.
 Route Routing::along(const std::vector<int>& path) const {
-    constexpr double bendAt = 0.4;                 // of the way between two layers
     Route route{{center(path[0])}};
     const auto inside = [&](int place) {           // how far the upright part reaches into an item
         const double height = places.h[size_t(place)];
@@ -62,15 +70,18 @@ Route Routing::along(const std::vector<int>& path) const {
         const int upperRank = places.rank[size_t(upper)], lowerRank = places.rank[size_t(lower)];
         const QPointF from = center(upper), to = center(lower);
         const double bottom = rows.bottom(upperRank), top = rows.top(lowerRank), gap = std::max(top - bottom, 0.0);
-        if (isBlocked(upperRank, upper, from, to)) {
-            const double at = port(upper, to, bottom);
-            route.points.push_back({at, places.kind[size_t(upper)] == Places::item ? from.y() + inside(upper) : bottom});
-            route.points.push_back({at, bottom + bendAt * gap});
+        const bool isCurvedAbove = isBlocked(upperRank, upper, from, to), isCurvedBelow = isBlocked(lowerRank, lower, from, to);
+        const double leg = (isCurvedAbove && isCurvedBelow ? 0.4 : 0.7) * gap;
+        const QPointF leaving(port(upper, to, bottom), bottom + leg), arriving(port(lower, from, top), top - leg);
+        if (isCurvedAbove) {
+            const double start = places.kind[size_t(upper)] == Places::item ? from.y() + inside(upper) : bottom;
+            const QPointF next = isCurvedBelow ? arriving : to;
+            route.points.insert(route.points.end(), {{leaving.x(), start}, leaving, beside(leaving, next, leg)});
         }
-        if (isBlocked(lowerRank, lower, from, to)) {
-            const double at = port(lower, from, top);
-            route.points.push_back({at, top - bendAt * gap});
-            route.points.push_back({at, places.kind[size_t(lower)] == Places::item ? to.y() - inside(lower) : top});
+        if (isCurvedBelow) {
+            const double end = places.kind[size_t(lower)] == Places::item ? to.y() - inside(lower) : top;
+            const QPointF previous = isCurvedAbove ? leaving : from;
+            route.points.insert(route.points.end(), {beside(arriving, previous, leg), arriving, {arriving.x(), end}});
         }
         route.points.push_back(to);
         if (places.kind[size_t(lower)] == Places::label) route.label = to;
