@@ -48,7 +48,8 @@ class Painter {
                 extent.add(QRectF(x - half, 0, 2 * half, layout.headHeight + layout.bottom + 0.7 * unit));
             }
             if (extent.isEmpty()) continue;
-            const QRectF rect = extent.rect().adjusted(-0.7 * unit, 0, 0.7 * unit, 0);
+            const double aside = 0.7 * unit + layout.groupRoom[g];
+            const QRectF rect = extent.rect().adjusted(-aside, 0, aside, 0);
             const MermaidPaint fill = group.fill ? group.fill->behindText() : MermaidRole::clusterFill;
             drawing.add(MermaidBox{rect, 4}, fill, {MermaidRole::clusterStroke, 1});
             write(layout.groups[g], rect.center().x(), 0.42 * unit, MermaidAlign::middle);
@@ -109,7 +110,7 @@ class Painter {
             if (const auto* other = std::get_if<Numbering>(&chart.events[i])) numbering = *other;
             const auto* message = std::get_if<Message>(&chart.events[i]);
             if (!message) continue;
-            const double start = message->from == message->to ? drawOwnMessage(*message, i) : drawMessage(*message, i);
+            const double start = message->from == message->to ? drawOwnMessage(*message, i, numbering.isOn) : drawMessage(*message, i);
             if (!numbering.isOn) continue;
             badges.push_back({{start, layout.rows[i]}, numbering.next});
             numbering.next += numbering.step;
@@ -128,7 +129,7 @@ class Painter {
         return from;
     }
 
-    double drawOwnMessage(const Message& message, size_t i) {
+    double drawOwnMessage(const Message& message, size_t i, bool hasBadge) {
         const double y = layout.rows[i], end = y + loopHeight * unit;
         const double from = sideOf(message.from, true, y), to = sideOf(message.from, true, end);
         const double reach = std::max(from, to) + loopWidth * unit, size = 0.6 * unit;
@@ -137,7 +138,7 @@ class Painter {
         const Line line = lineOf(message);
         drawing.add(MermaidPath{{{MermaidStep::move, {from, y}}, curve}}, {}, line);
         drawing.marker(message.ends.end, {to, end}, {-1, 0}, size, line);
-        write(layout.texts[i], from + 0.5 * unit, y - 0.3 * unit - layout.texts[i].height, MermaidAlign::start);
+        write(layout.texts[i], from + (hasBadge ? 0.9 : 0.5) * unit, y - 0.3 * unit - layout.texts[i].height, MermaidAlign::start);
         return from;
     }
 

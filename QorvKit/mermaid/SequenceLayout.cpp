@@ -21,6 +21,7 @@ class Placing {
     Layout run() {
         measure();
         placeColumns();
+        widenGroups();
         bars.resize(chart.participants.size());
         layout.rows.resize(chart.events.size(), 0);
         next = last = layout.lifelineTop() + 0.4 * unit;
@@ -120,6 +121,19 @@ class Placing {
             const double missing = least - (layout.x[size_t(to)] - layout.x[size_t(from)]);
             if (missing <= 0) continue;
             for (size_t i = size_t(to); i < layout.x.size(); i++) layout.x[i] += missing;
+        }
+    }
+
+    // To their titles, which would lie on those beside them.
+    void widenGroups() {
+        for (size_t g = 0; g < chart.groups.size(); g++) {
+            double& aside = layout.groupRoom.emplace_back(0);
+            if (chart.groups[g].members.empty()) continue;
+            const auto [first, last] = std::ranges::minmax(chart.groups[g].members);
+            const double heads = (layout.widths[size_t(first)] + layout.widths[size_t(last)]) / 2;
+            const double width = layout.x[size_t(last)] - layout.x[size_t(first)] + heads;
+            aside = std::max(0.0, (layout.groups[g].width - width - 0.4 * unit) / 2);
+            for (int i = first; i <= lastColumn(); i++) layout.x[size_t(i)] += i <= last ? aside : 2 * aside;
         }
     }
 

@@ -25,6 +25,7 @@ struct Bar {                                       // while a participant is act
 
 struct Layout {
     std::vector<double> x, widths;                 // of the participants' boxes: their centres
+    std::vector<double> groupRoom;                 // on each side of their participants, for long titles
     double headHeight = 0;
     double band = 0;                               // room for the titles of groups, above them
     double bottom = 0;                             // where the lifelines end
