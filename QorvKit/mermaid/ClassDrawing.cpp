@@ -127,13 +127,15 @@ class Painter {
     std::optional<QSizeF> labelRoom(const Relation& relation, const Block& label) const {
         QSizeF size = label.isEmpty() ? QSizeF(0, 0) : lineLabelSize(label, unit);
         const bool isSideways = diagram.direction == Direction::left || diagram.direction == Direction::right;
-        double longest = 0;
+        double longest = 0, widest = 0;            // along the line, and beside it
         for (const QString& count : {relation.fromCount, relation.toCount}) {
             const Block block = countBlock(count);
             longest = std::max(longest, isSideways ? block.width : block.height);
+            widest = std::max(widest, isSideways ? block.height : block.width);
         }
         const double more = longest > 0 ? std::max(0.0, 2 * (longest - 0.5 * unit)) : 0;
         size += isSideways ? QSizeF(more, 0) : QSizeF(0, more);
+        if (widest > 0) size = size.expandedTo(isSideways ? QSizeF(0, widest + 0.7 * unit) : QSizeF(widest + 0.7 * unit, 0));
         return size.isNull() ? std::nullopt : std::optional(size);
     }
 
@@ -143,6 +145,7 @@ class Painter {
         const auto outline = [&](const Layered::End& end) { return roundedCorners(layout.nodes[size_t(end.index)], 0.3 * unit); };
         const Points route = clipped(layout.edges[i].points, outline(edge.from), outline(edge.to));
         if (route.size() < 2) return;
+        lines.push_back(route);
         if (i >= diagram.relations.size()) return drawing.edge(route, {}, {MermaidRole::edge, 1.3, {4, 3}}, 0.6 * unit);
         const Relation& relation = diagram.relations[i];
         const std::vector<double> dash = relation.isDashed ? std::vector<double>{5, 3.5} : std::vector<double>();
@@ -173,12 +176,25 @@ class Painter {
                 candidates.push_back({center.x() - text.width / 2, center.y() - text.height / 2, text.width, text.height});
             }
         }
-        const auto free = std::find_if(candidates.begin(), candidates.end(), [&](const QRectF& candidate) {
+        const auto isFree = [&](const QRectF& candidate) {
             return std::none_of(taken.begin(), taken.end(), [&](const QRectF& other) { return other.intersects(candidate); });
-        });
-        const QRectF place = free == candidates.end() ? candidates[0] : *free;
+        };
+        const auto isClear = [&](const QRectF& candidate) { return isFree(candidate) && !isCrossed(candidate); };
+        auto found = std::ranges::find_if(candidates, isClear);
+        if (found == candidates.end()) found = std::ranges::find_if(candidates, isFree);
+        const QRectF place = found == candidates.end() ? candidates[0] : *found;
         drawing.text(text, place.center().x(), place.top(), MermaidAlign::middle, MermaidRole::secondaryText);
         taken.push_back(place);
+    }
+
+    bool isCrossed(const QRectF& place) const {
+        constexpr size_t mostCompared = 4'000'000;
+        if (lines.size() * counts.size() > mostCompared) return false;
+        return std::ranges::any_of(lines, [&](const Points& line) {
+            for (size_t i = 1; i < line.size(); i++)
+                if (touches(line[i - 1], line[i], place)) return true;
+            return false;
+        });
     }
 
     // ---- boxes
@@ -215,6 +231,7 @@ class Painter {
     std::vector<Block> notes, titles, labels;
     Layered::Layout layout;
     std::vector<QRectF> taken;                     // where no count may stand
+    std::vector<Points> lines;
     std::vector<Count> counts;
     Drawing drawing;
 };

@@ -110,6 +110,22 @@ TEST(Charts, HaveShortLinesThatCrossLittle) {
     }
 }
 
+// They have no ground of their own that would hide a line.
+TEST(Charts, CountsOfRelationsStandBesideAllLines) {
+    const MermaidDiagram chart = drawn("relations.mmd");
+    const std::vector<Points> lines = linesOf(chart);
+    int counts = 0;
+    for (const MermaidShape& shape : chart.shapes) {
+        const auto* text = std::get_if<MermaidText>(&shape.geometry);
+        if (!text || shape.fill != MermaidPaint(MermaidRole::secondaryText)) continue;
+        counts++;
+        for (const Points& line : lines)
+            for (size_t i = 1; i < line.size(); i++)
+                EXPECT_FALSE(touches(line[i - 1], line[i], boxOf(*text))) << text->lines.join(' ').toStdString();
+    }
+    EXPECT_EQ(counts, 9);
+}
+
 std::vector<std::string> charts() {
     std::vector<std::string> names;
     for (const auto& entry : std::filesystem::directory_iterator(QORV_SOURCE_FOLDER "/tests/mermaid/charts")) {
