@@ -40,7 +40,7 @@ class Painter {
         }
         if (!chart.freeDays.isEmpty() && end - start <= longestShaded * day) shadeFreeDays();
         drawAxis();
-        for (size_t i = 0; i < chart.tasks.size(); i++) drawTask(chart.tasks[i], rows[i]);
+        for (size_t i = 0; i < chart.tasks.size(); i++) drawTask(i);
         for (const Band& band : bands) {
             drawing.text(band.name, 0, band.top + (band.height - band.name.height) / 2, MermaidAlign::start, MermaidRole::text);
         }
@@ -66,6 +66,7 @@ class Painter {
         }
         if (names > 0) names += 1.2 * unit;
         rows.resize(chart.tasks.size());
+        taskNames.resize(chart.tasks.size());
         bottom = top;
         auto band = bands.begin();
         for (const auto& [section, tasks] : sections) {
@@ -76,17 +77,13 @@ class Painter {
         }
     }
 
-    // In a compact chart tasks that do not overlap share a row. Answers the number of rows.
+    // In a compact chart tasks share a row as long as neither their bars nor their names overlap. Answers the number of rows.
     size_t placeRows(const std::vector<size_t>& tasks) {
         std::vector<double> ends;                  // of what stands in each row
         for (size_t i : tasks) {
-            const Task& task = chart.tasks[i];
-            double left = x(task.start), right = x(task.end);
-            if (task.isMilestone) {
-                const double center = (left + right) / 2;
-                left = center - diamond;
-                right = center + diamond;
-            }
+            const Name& name = taskNames[i] = nameOf(chart.tasks[i]);
+            const auto [barLeft, barRight] = barOf(chart.tasks[i]);
+            const double left = std::min(barLeft, name.left), right = std::max(barRight, name.left + name.text.width);
             auto row = chart.isCompact ? std::find_if(ends.begin(), ends.end(), [&](double end) { return end <= left + 0.5; })
                                        : ends.end();
             if (row == ends.end()) row = ends.insert(row, right);
@@ -94,6 +91,28 @@ class Painter {
             rows[i] = bottom + double(row - ends.begin()) * rowHeight;
         }
         return ends.size();
+    }
+
+    std::pair<double, double> barOf(const Task& task) const {
+        const double left = x(task.start), right = x(task.end), center = (left + right) / 2;
+        return task.isMilestone ? std::pair(center - diamond, center + diamond) : std::pair(left, right);
+    }
+
+    struct Name {                                  // of a task
+        Block text;
+        double left = 0;
+    };
+
+    // In its bar, else beside it.
+    Name nameOf(const Task& task) const {
+        const Block text = fonts.block(parseLabel(task.name), 0.9 * unit);
+        const auto [left, right] = barOf(task);
+        const double gap = 0.4 * unit;
+        const bool fitsInside = !task.isMilestone && right - left >= text.width + 2 * gap;
+        const bool fitsRight = right + gap + text.width <= width + names + 8 * unit;
+        const bool fitsLeft = gap + text.width <= left - names;
+        if (fitsInside) return {text, (left + right - text.width) / 2};
+        return {text, task.isMilestone || fitsRight || !fitsLeft ? right + gap : left - gap - text.width};
     }
 
     // ---- days and dates
@@ -153,25 +172,20 @@ class Painter {
         return {MermaidRole::series, sectionColors[size_t(task.section) % std::size(sectionColors)]};
     }
 
-    void drawTask(const Task& task, double row) {
-        const double left = x(task.start), right = x(task.end), middle = row + rowHeight / 2, gap = 0.4 * unit;
+    void drawTask(size_t i) {
+        const Task& task = chart.tasks[i];
+        const auto [left, right] = barOf(task);
+        const double middle = rows[i] + rowHeight / 2;
         const Line outline{MermaidRole::critical, task.isCritical && (task.isDone || task.isActive) ? 2.0 : 0.0};
-        const Block label = fonts.block(parseLabel(task.name), 0.9 * unit);
-        const auto write = [&](double at, MermaidAlign align) {
-            drawing.text(label, at, middle - label.height / 2, align, MermaidRole::text);
-        };
         if (task.isMilestone) {
             const QPointF center((left + right) / 2, middle), aside(diamond, 0), below(0, diamond);
             drawing.add(MermaidPolygon{{center - below, center + aside, center + below, center - aside}}, fillOf(task), outline);
-            return write(center.x() + diamond + gap, MermaidAlign::start);
+        } else {
+            const QRectF bar(left, middle - barHeight / 2, std::max(1.0, right - left), barHeight);
+            drawing.add(MermaidBox{bar, 3}, fillOf(task), outline);
         }
-        drawing.add(MermaidBox{{left, middle - barHeight / 2, std::max(1.0, right - left), barHeight}, 3}, fillOf(task), outline);
-        const bool fitsInside = right - left >= label.width + 2 * gap;
-        const bool fitsRight = right + gap + label.width <= width + names + 8 * unit;
-        const bool fitsLeft = gap + label.width <= left - names;
-        if (fitsInside) write((left + right) / 2, MermaidAlign::middle);
-        else if (fitsRight || !fitsLeft) write(right + gap, MermaidAlign::start);
-        else write(left - gap, MermaidAlign::end);
+        const auto& [text, at] = taskNames[i];
+        drawing.text(text, at, middle - text.height / 2, MermaidAlign::start, MermaidRole::text);
     }
 
     const Chart& chart;
@@ -184,6 +198,7 @@ class Painter {
     double names = 0, bottom = 0;                  // the names' column; the bands' end
     std::vector<Band> bands;
     std::vector<double> rows;                      // of the tasks: their tops
+    std::vector<Name> taskNames;
     Drawing drawing;
 };
 

@@ -110,7 +110,8 @@ class Painter {
             if (const auto* other = std::get_if<Numbering>(&chart.events[i])) numbering = *other;
             const auto* message = std::get_if<Message>(&chart.events[i]);
             if (!message) continue;
-            const double start = message->from == message->to ? drawOwnMessage(*message, i, numbering.isOn) : drawMessage(*message, i);
+            const bool isOwn = message->from == message->to;
+            const double start = isOwn ? drawOwnMessage(*message, i, numbering.isOn) : drawMessage(*message, i);
             if (!numbering.isOn) continue;
             badges.push_back({{start, layout.rows[i]}, numbering.next});
             numbering.next += numbering.step;
@@ -138,7 +139,8 @@ class Painter {
         const Line line = lineOf(message);
         drawing.add(MermaidPath{{{MermaidStep::move, {from, y}}, curve}}, {}, line);
         drawing.marker(message.ends.end, {to, end}, {-1, 0}, size, line);
-        write(layout.texts[i], from + (hasBadge ? 0.9 : 0.5) * unit, y - 0.3 * unit - layout.texts[i].height, MermaidAlign::start);
+        const double aside = (hasBadge ? 0.9 : 0.5) * unit;
+        write(layout.texts[i], from + aside, y - 0.3 * unit - layout.texts[i].height, MermaidAlign::start);
         return from;
     }
 
