@@ -264,7 +264,7 @@ void ViewerModel::land() {
         const int row = canvas.hunkRows.value(hunk);
         if (visibleRowCount() / 3 < row) container->scrollToRow(row, false, 0.2);
         if (markdown->view) markdown->view->text->revealLine(document->hunks[hunk].rightStart);
-    } else if (!canvas.editorSelection() && (markdown->showsSource() || isBlank)) {              // who only reads has no caret
+    } else if (!canvas.editorSelection() && (markdown->showsSource() || isBlank)) {    // who only reads has no caret
         canvas.placeCaret(0, 0);
     }
     keysAhead.passOn(canvas);

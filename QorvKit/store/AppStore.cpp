@@ -1,5 +1,3 @@
-#include "model/BlameColumn.h"
-#include "model/MarkdownPanes.h"
 #include "store/AppStore.h"
 #include "model/Following.h"
 #include "model/ProjectFiles.h"
@@ -20,8 +18,10 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
+#include "model/BlameColumn.h"
 #include "model/ChangeList.h"
 #include "model/FileTreeIndex.h"
+#include "model/MarkdownPanes.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"

@@ -1,10 +1,10 @@
 // The menus of commits and of their files, and what the viewer's menu says of history.
 
-#include "model/BlameColumn.h"
 #include "store/HistoryMenus.h"
 
 #include "canvas/CodeScrollContainer.h"
 #include "canvas/SelectedText.h"
+#include "model/BlameColumn.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"

@@ -1,6 +1,6 @@
-#include "model/MarkdownOutline.h"
 #include "ui/popups/OutlineView.h"
 
+#include "model/MarkdownOutline.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"

@@ -1,6 +1,6 @@
-#include "model/Find.h"
 #include "ui/viewer/FindBar.h"
 
+#include "model/Find.h"
 #include "model/ViewerModel.h"
 #include "platform/input/input.h"
 #include "platform/input/keys.h"

@@ -1,8 +1,8 @@
+#include "ui/viewer/ViewerHeader.h"
+
 #include "model/BlameColumn.h"
 #include "model/Find.h"
 #include "model/MarkdownPanes.h"
-#include "ui/viewer/ViewerHeader.h"
-
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"

@@ -1,10 +1,10 @@
-#include "model/BlameColumn.h"
-#include "model/Find.h"
-#include "model/MarkdownPanes.h"
 #include "ui/viewer/ViewerPanel.h"
 
 #include "canvas/CodeScrollContainer.h"
 #include "markdown/editor/MarkdownView.h"
+#include "model/BlameColumn.h"
+#include "model/Find.h"
+#include "model/MarkdownPanes.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
