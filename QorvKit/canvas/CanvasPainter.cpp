@@ -276,7 +276,9 @@ void CanvasPainter::paintCaret(const Rows& rows, QPointF origin) {
         if (row.row != selection->head.row || !canvas.hasFocus()) continue;
         const QPointF at = canvas.caretPoint(Side::right, row.source->line, selection->head.column) +
                            QPointF(origin.x(), row.top);
-        canvas.caretPlace = QRectF(canvas.pixelAligned(at.x() - 1), at.y(), 2, line);
+        // Blanks hang over the end of a wrapped row. Whoever types them still sees where he is.
+        const double last = canvas.wrapsLines ? canvas.textFrame(Side::right).right() - 1 : at.x();
+        canvas.caretPlace = QRectF(canvas.pixelAligned(std::min(at.x(), last) - 1), at.y(), 2, line);
         if (canvas.caretShown) painter.fillRect(canvas.caretPlace, theme.text);
     }
 }

@@ -30,7 +30,12 @@ CodeCanvasView::CodeCanvasView(QWidget* parent) : QWidget(parent), TextEditor(th
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
-    input.ownKey = [this](const InputEvent& event) { return !editorSelection() && readingKey(event); };
+    input.ownKey = [this](const InputEvent& event) {
+        if (!editorSelection()) return readingKey(event);
+        // Whoever only reads turns pages by Space, caret or not.
+        const bool turnsPage = event.key == Key::Space && editor->isReading && !(event.mods & ~Mods(Mod::Shift));
+        return turnsPage && doCommand(event.mods & Mod::Shift ? Edit::PageUp : Edit::PageDown, false);
+    };
     schemeListener = schemeChanged().listen([this] { takeTheme(); });
     takeTheme();
 }

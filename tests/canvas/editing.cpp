@@ -261,6 +261,10 @@ TEST_F(CanvasEditing, PagesKeepTwoLinesAndTheCaretsHeight) {
     EXPECT_EQ(canvas->editorRect(50 + page, 3, 3).top(), height);
     press(u"⇧⇞");
     EXPECT_EQ(*canvas->editorSelection(), (EditorSession::Selection{{50 + page, 3}, {50, 3}}));
+    session->isReading = true;
+    press(u"Space Space ⇧Space");
+    EXPECT_EQ(canvas->editorSelection()->head, (TextPosition{50 + page, 3}));
+    EXPECT_FALSE(session->hasEdits);
 }
 
 TEST_F(CanvasEditing, TheCaretMovesByWhatIsSeen) {
