@@ -30,10 +30,11 @@ double CodeCanvasView::gutterWidth() const { return document ? std::ceil(lineNum
 double CodeCanvasView::numberColumnWidth() const {
     return document ? std::ceil(lineNumberDigits() * codeFont.charWidth) + 14 : 34;
 }
-double CodeCanvasView::blameWidth() const {
-    if (!annotations || !document) return 0;
+double CodeCanvasView::blameWidth() const { return widthOf(annotations.get()); }
+double CodeCanvasView::widthOf(const LineAnnotations* blame) const {
+    if (!blame || !document) return 0;
     const double most = std::floor(paneFrame(Side::right).width() * mostBlame);
-    return std::min(std::ceil(annotations->columns * codeFont.charWidth) + 16, most);
+    return std::min(std::ceil(blame->columns * codeFont.charWidth) + 16, most);
 }
 
 double CodeCanvasView::leftWidth() const {
@@ -83,7 +84,8 @@ double CodeCanvasView::wrapWidth(Side side) const {
                          CanvasButton::side(CanvasButton::tick, codeFont.lineHeight) + 26;
         }
     }
-    return std::max(textFrame(side).width() - textInset - codeFont.charWidth - buttonRoom, 8 * codeFont.charWidth);
+    const double room = textFrame(side).width() - textInset - codeFont.charWidth;
+    return std::max(room - std::min(buttonRoom, room / 2), 8 * codeFont.charWidth);    // in a narrow view text matters more
 }
 
 double CodeCanvasView::pixelAligned(double length) const {

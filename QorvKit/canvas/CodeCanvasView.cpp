@@ -6,6 +6,8 @@
 #include "platform/windows/window.h"
 #include "themes/ThemeLibrary.h"
 
+#include <QResizeEvent>
+
 #include <cmath>
 
 namespace qorv {
@@ -51,7 +53,9 @@ void CodeCanvasView::takeTheme() {
 void CodeCanvasView::setDocument(std::shared_ptr<DiffDocument> next, Mode mode, bool keepFolds) {
     if (!keepFolds) foldExpansions.clear();
     setEditor({});
-    setAnnotations({});
+    setHoveredAnnotation({});
+    // The same text will be blamed again, and should not jump until then.
+    annotations = keepFolds && annotations ? std::make_shared<LineAnnotations>(annotations->columns) : nullptr;
     selection.reset();
     focusedHunk.reset();
     focusLine.reset();
@@ -78,15 +82,7 @@ void CodeCanvasView::setMode(Mode mode) {
 void CodeCanvasView::replaceDocumentKeepingPosition(const std::function<void()>& swap) {
     if (!document) return swap();
     const auto selected = editorSelection();
-    int kept = 0;
-    if (selected) {
-        kept = selected->head.row;
-    } else {
-        const int row = rowAtScreenRow(toInt(0.5 + viewport().rightY / codeFont.lineHeight), Side::right);
-        const auto source = sourceLine(Side::right, std::min(row, rowCount(Side::right) - 1));
-        if (source) kept = document->rightLine(source->line, source->side == Side::right);
-    }
-    keepLineInPlace(kept, [&] {
+    keepLineInPlace(lineLookedAt(), [&] {
         swap();
         if (focusedHunk && *focusedHunk >= document->hunks.size()) focusedHunk.reset();
         rowsChanged();
@@ -102,6 +98,22 @@ void CodeCanvasView::keepLineInPlace(int rightLine, const std::function<void()>&
     if (!container || rightLine >= rowCount(Side::right)) return;
     const double moved = screenY(rightLine) - before;
     if (std::abs(moved) >= 0.5) scrollRightText(moved);
+}
+
+int CodeCanvasView::lineLookedAt() {
+    const auto selected = editorSelection();
+    const double caret = selected ? screenY(selected->head.row) : -1;
+    return caret >= 0 && caret < height() ? selected->head.row : topVisibleLine().first;
+}
+
+void CodeCanvasView::changeRoom(const std::function<void()>& change) {
+    const auto changeIt = [&] {
+        change();
+        wrapStale = true;
+        update();
+        if (container) container->syncContentSize();
+    };
+    wrapsLines && isText() ? keepLineInPlace(lineLookedAt(), changeIt) : changeIt();
 }
 
 double CodeCanvasView::screenY(int rightLine) {
@@ -160,10 +172,7 @@ void CodeCanvasView::setFoldContext(int lines) {
 }
 
 void CodeCanvasView::setSplitFraction(double fraction) {
-    if (!assign(splitFraction, fraction)) return;
-    wrapStale = true;
-    update();
-    if (container) container->syncContentSize();
+    if (fraction != splitFraction) changeRoom([&] { splitFraction = fraction; });
 }
 
 void CodeCanvasView::setProminentScrollbar(bool prominent) {
@@ -173,30 +182,25 @@ void CodeCanvasView::setProminentScrollbar(bool prominent) {
 // The buttons take room from wrapped lines, so these three may change where lines break.
 
 void CodeCanvasView::setShowsRevertButtons(bool shows) {
-    if (!assign(showsRevertButtons, shows)) return;
-    wrapStale = true;
-    update();
+    if (shows != showsRevertButtons) changeRoom([&] { showsRevertButtons = shows; });
 }
 
 void CodeCanvasView::setCommitTicks(std::optional<CommitTicks> ticks) {
-    wrapStale |= commitTicks.has_value() != ticks.has_value();
-    if (assign(commitTicks, std::move(ticks))) update();
+    if (commitTicks.has_value() != ticks.has_value()) changeRoom([&] { commitTicks = std::move(ticks); });
+    else if (assign(commitTicks, std::move(ticks))) update();
 }
 
 void CodeCanvasView::setConflicts(QList<ConflictBlock> blocks) {
-    wrapStale |= conflicts.isEmpty() != blocks.isEmpty();
-    if (assign(conflicts, std::move(blocks))) update();
+    if (conflicts.isEmpty() != blocks.isEmpty()) changeRoom([&] { conflicts = std::move(blocks); });
+    else if (assign(conflicts, std::move(blocks))) update();
 }
 
 void CodeCanvasView::setAnnotations(std::shared_ptr<const LineAnnotations> blame) {
     if (annotations == blame || (annotations && blame && *annotations == *blame)) return;
     setHoveredAnnotation({});
-    const double width = blameWidth();
+    if (widthOf(blame.get()) != blameWidth()) return changeRoom([&] { annotations = std::move(blame); });
     annotations = std::move(blame);
     update();
-    if (width == blameWidth()) return;
-    wrapStale = true;
-    if (container) container->syncContentSize();
 }
 
 void CodeCanvasView::setFocusedHunk(std::optional<int> hunk) {
@@ -331,8 +335,8 @@ void CodeCanvasView::reportDivider() {
     container->onDividerPlaced(strip ? std::optional(strip->left()) : std::nullopt);
 }
 
-void CodeCanvasView::resizeEvent(QResizeEvent*) {
-    wrapStale = true;
+void CodeCanvasView::resizeEvent(QResizeEvent* event) {
+    if (event->size().width() != event->oldSize().width()) changeRoom([] {});
     reportDivider();
 }
 

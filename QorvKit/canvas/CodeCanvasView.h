@@ -270,6 +270,9 @@ class CodeCanvasView : public QWidget, public TextEditor {
     void scrollRightText(double distance);
     double leftWidth() const;                      // of the left pane
     void keepLineInPlace(int rightLine, const std::function<void()>& change);          // of the right text, on the screen
+    int lineLookedAt();                            // of the right text: the caret's while it is in sight, else the first one
+    void changeRoom(const std::function<void()>& change);      // of wrapped lines: what is looked at keeps its place
+    double widthOf(const LineAnnotations* blame) const;
 
     // One screen row of a wrapped line: its columns, and the text they are drawn from. That is the whole line, moved to the left
     // by `shift`; or the row alone where text runs both ways, since each row is ordered for itself.

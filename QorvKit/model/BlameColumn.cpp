@@ -15,14 +15,6 @@ namespace {
 
 constexpr std::chrono::milliseconds delayAfterSaving(350);
 
-// Keeps the column's place while Git is at work, so that the text does not jump.
-std::shared_ptr<const LineAnnotations> emptyColumn(int columns, int lineCount) {
-    auto column = std::make_shared<LineAnnotations>();
-    column->lines = QList<int>(lineCount, -1);
-    column->columns = columns;
-    return column;
-}
-
 }  // namespace
 
 BlameColumn::BlameColumn(ViewerModel& viewer) : viewer(viewer) {}
@@ -91,7 +83,8 @@ void BlameColumn::annotate(Report report) {
         isAsking.set(false);
         return canvas.setAnnotations(last->column);    // as when an edited file becomes a comparison
     }
-    if (!canvas.annotations && lastWidth) canvas.setAnnotations(emptyColumn(*lastWidth, lineCount));
+    // While Git is at work the column keeps its place, so that the text does not jump.
+    if (!canvas.annotations && lastWidth) canvas.setAnnotations(std::make_shared<LineAnnotations>(*lastWidth));
     isAsking.set(true);
     asking.replace(viewer.weak_from_this(), [=, this, blamed = *viewer.document, edits = canvas.editCount]() -> Task<> {
         using Column = std::shared_ptr<const LineAnnotations>;

@@ -130,5 +130,29 @@ TEST_F(CanvasGeometry, ANewComparisonLeavesTheViewInPlace) {
     }
 }
 
+TEST_F(CanvasGeometry, WrappedLinesStayInPlaceWhileTheirRoomChanges) {
+    canvas->setWrapsLines(true);
+    const QStringList text = QStringList(300, " " + u"word "_qs.repeated(30));
+    for (const auto mode : {CanvasMode::sideBySide, CanvasMode::unified}) {
+        show(text.first(200) + numbered("+", 3) + text, mode);
+        container->scrollToLine(150, 0);
+        const auto top = [&] { return pointOf(Side::right, 150, 0).y(); };
+        const double before = top();
+        canvas->setAnnotations(std::make_shared<LineAnnotations>(20));
+        EXPECT_NEAR(top(), before, 1);
+        canvas->setSplitFraction(0.3);
+        EXPECT_NEAR(top(), before, 1);
+        window->resize(600, 400);
+        settle();
+        EXPECT_NEAR(top(), before, 1);
+        canvas->setShowsRevertButtons(true);
+        EXPECT_NEAR(top(), before, 1);
+        canvas->setShowsRevertButtons(false);
+        window->resize(780, 400);
+        settle();
+        EXPECT_NEAR(top(), before, 1);
+    }
+}
+
 }  // namespace
 }  // namespace qorv

@@ -23,6 +23,7 @@ struct LineAnnotations {
     int columns = 15;                              // width of the widest label
 
     LineAnnotations() = default;
+    explicit LineAnnotations(int columns) : columns(columns) {}        // nothing yet: it keeps the room free
     LineAnnotations(const Blame& blame, int lineCount);
     std::optional<LineAnnotation> entryAt(int line) const;
     bool operator==(const LineAnnotations&) const = default;
