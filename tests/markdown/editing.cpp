@@ -138,6 +138,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"```\n``‸\na\n```", u"\"`", u"```\n```‸\na\n```"},
         {u"```\n  a‸\n```", u"↩", u"```\n  a\n  ‸\n```"},
         {u"- ```c\n  if (a) {‸\n  ```", u"↩ \"b; ↩ \"}", u"- ```c\n  if (a) {\n      b;\n  }‸\n  ```"},
+        {u"- ```js\n  {\n    b;\n  ‸\n  ```", u"\"}", u"- ```js\n  {\n    b;\n  }‸\n  ```"},
+        {u"> ```js\n> {\n>   b;‸\n> ```", u"↩ \"}", u"> ```js\n> {\n>   b;\n> }‸\n> ```"},
         {u"> ```js\n>   f({‸})\n> ```", u"↩ \"a", u"> ```js\n>   f({\n>     a‸\n>   })\n> ```"},
         {u"```\n‹a\nb‸\n```", u"⇥", u"```\n    ‹a\n    b‸\n```"},
         {u"```\n      a‸\n```", u"⇧⇥", u"```\n  a‸\n```"},

@@ -319,6 +319,18 @@ std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const Q
     return MarkdownStep::replacing({start, closing.to}, fence);
 }
 
+std::optional<MarkdownStep> closeBrace(const MarkdownDocument& document, const QString& text, int caret) {
+    const Reader reader(document, text);
+    const int index = document.lineIndex(caret);
+    const Line& line = reader.line(index);
+    if (line.kind != Kind::code && line.listDepth + line.quoteDepth == 0) return {};
+    if (line.kind != Kind::code || caret < line.contentStart) return insertion(caret, u"}"_qs);
+    const TextPosition at{0, caret - line.contentStart};
+    const auto edit = TypingRules::insertion({reader.words({line.contentStart, line.range.to})}, at, at, u"}"_qs,
+                                             codeIndent(document, text, index));
+    return MarkdownStep::replacing({line.contentStart + edit.from.column, caret}, edit.text);
+}
+
 std::optional<MarkdownStep> changeMarker(const MarkdownDocument& document, const QString& text, int caret, int typed) {
     const int index = document.lineIndex(caret);
     const auto prefixes = document.prefixes(index);

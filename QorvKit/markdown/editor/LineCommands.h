@@ -14,6 +14,8 @@ namespace qorv::LineCommands {
 MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, const Range& selection, bool keepsGoing);
 // A fence typed right above the one that Return has written takes its place.
 std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const QString& text, int caret, const QString& typed);
+// In the code of a list or quote a "}" alone on its line steps back, but not out of them; in their text it is a letter.
+std::optional<MarkdownStep> closeBrace(const MarkdownDocument& document, const QString& text, int caret);
 // A blank behind the mark of an item that was typed right after Return or Tab had written one: it takes that one's place.
 // `typed`: how many letters came since then.
 std::optional<MarkdownStep> changeMarker(const MarkdownDocument& document, const QString& text, int caret, int typed);

@@ -120,6 +120,9 @@ bool MarkdownTextView::insertOwn(const QString& typed) {
         const auto marker = text == u" " ? LineCommands::changeMarker(page.document(), page.text(), selection.from, recent.typed)
                                          : std::nullopt;
         if (marker) return apply(*marker, Kind::typing), true;
+        const auto brace = text == u"}" && !openCell() ? LineCommands::closeBrace(page.document(), page.text(), selection.from)
+                                                       : std::nullopt;
+        if (brace) return apply(*brace, Kind::typing), true;
     }
     if (!openCell()) return false;
     const auto cell = *openCell();
