@@ -197,6 +197,21 @@ TEST_F(Watched, MissesItsFolderWhenOneAboveItIsReplaced) {
     EXPECT_TRUE(watcher->lostRoot());
 }
 
+TEST_F(Watched, MissesItsFolderWhenALinkLeadsElsewhere) {
+    run("mkdir -p first/code/app second/code/app; ln -s first current; ln -s current/code code");
+    for (const QString root : {"current/code/app", "code"}) {
+        SCOPED_TRACE(root.toStdString());
+        everything = false;
+        watch({folder.path(root)});
+        EXPECT_TRUE(hears(root));
+        run("touch other");
+        EXPECT_FALSE(watcher->lostRoot());
+        run(root == "code" ? "ln -sfn second/code code" : "ln -s second next; mv -T next current");
+        EXPECT_TRUE(waitUntil([&] { return everything; }));
+        EXPECT_TRUE(watcher->lostRoot());
+    }
+}
+
 TEST_F(Watched, MayBeDroppedWhileItTells) {
     watch({folder.path()}, [](const QString&) { return Depth::All; });
     std::this_thread::sleep_for(300ms);

@@ -82,7 +82,8 @@ class Watcher {
         Owner owner;
         QString path;
         Depth depth;
-        bool isAbove = false;                      // a root lies in it: only its own move counts
+        bool isAbove = false;                      // a root lies in it: only its own move counts, and that of the link
+        QString link = {};                         // in it, that leads to the root
     };
     struct Visit {                                 // a folder that is to be watched
         Owner owner;
@@ -96,21 +97,25 @@ class Watcher {
 
     void addRoots(const Owner& owner) {
         for (const QString& root : owner->roots) {
-            watchAbove(owner, parentPath(root));
+            watchAbove(owner, root);
             visit({owner, root, false});
         }
     }
 
-    // A folder hears nothing when one above it is moved aside, and its path may lead to another folder then.
-    void watchAbove(const Owner& owner, const QString& folder) {
-        if (folder.isEmpty() || folder == u"/") return;
-        const int watch =
-            inotify_add_watch(notify.get(), pathToBytes(folder).constData(), IN_MOVE_SELF | IN_MASK_ADD | IN_ONLYDIR);
-        if (watch >= 0 && std::ranges::find(owner->above, watch) == owner->above.end()) {
+    // A folder hears nothing when one above it is moved aside or a link on its way is pointed elsewhere, and its path may lead to
+    // another folder then.
+    void watchAbove(const Owner& owner, const QString& path) {
+        const QString folder = parentPath(path);
+        if (folder.isEmpty() || folder == path) return;
+        const bool isLink = files::linkTarget(path).has_value();
+        const uint32_t mask = IN_MOVE_SELF | (isLink ? IN_CREATE | IN_MOVED_TO | IN_DELETE | IN_MOVED_FROM : 0);
+        const int watch = inotify_add_watch(notify.get(), pathToBytes(folder).constData(), mask | IN_MASK_ADD | IN_ONLYDIR);
+        const bool isKnown = std::ranges::find(owner->above, watch) != owner->above.end();
+        if (watch >= 0 && (isLink || !isKnown)) {
             owner->above.push_back(watch);
-            places[watch].push_back({owner, folder, Depth::OnlyItself, true});
+            places[watch].push_back({owner, folder, Depth::OnlyItself, true, isLink ? lastName(path) : QString()});
         }
-        watchAbove(owner, parentPath(folder));
+        watchAbove(owner, folder);
     }
 
     // Folders are visited one at a time, the upper ones first, so that events are read in between and the deepest ones are left
@@ -203,7 +208,9 @@ class Watcher {
         // A copy, since folders come and go below.
         std::vector<Place> concerned;
         std::ranges::copy_if(found->second, std::back_inserter(concerned),
-                             [&](const Place& place) { return !place.isAbove || mask & IN_MOVE_SELF; });
+                             [&](const Place& place) {
+            return !place.isAbove || mask & IN_MOVE_SELF || (!name.isEmpty() && name == place.link);
+        });
         for (const Place& place : concerned) {
             if (place.isAbove) {
                 lose(place.owner, place.owner->roots);
