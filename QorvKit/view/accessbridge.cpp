@@ -1,6 +1,7 @@
 // Tells the desktop's assistive tools what `spoken` says. Qt asks for all of it; nothing is made while no such tool runs.
 
 #include "platform/text/language.h"
+#include "platform/windows/window.h"
 #include "view/access.h"
 #include "view/host.h"
 
@@ -32,18 +33,30 @@ QString nameOf(const Spoken& now) {
     return now.name + (*now.expanded ? say(", expanded", "，已展开") : say(", collapsed", "，已折叠"));
 }
 
-// A symbol is called by its tip, "Next Difference (F7)", but keys are no part of a name.
+// Controls mostly get their tip from whoever uses them: then it lies around them.
+QString tipAround(const Element& control) {
+    for (auto* at = &control; at && at->size == control.size; at = at->parent) {
+        if (const QString tip = toolTipOf(*at); !tip.isEmpty()) return tip;
+    }
+    return {};
+}
+
+// A symbol is called by its tip, "Next Difference (F7)", but keys are no part of a name, and nothing is said twice.
 void takeKeysOutOfName(Spoken& now) {
-    const qsizetype keys = now.name == now.description ? now.name.indexOf(" (") : -1;
-    if (keys <= 0) return;
-    now.description = now.name.sliced(keys + 1);
-    now.name.truncate(keys);
+    const bool isControl = now.role == Role::Button || now.role == Role::CheckBox;
+    if (isControl && now.name == now.description) now.name = now.name.section(" (", 0, 0);
+    if (now.description == now.name) now.description.clear();
+    if (now.description.startsWith(now.name + " (")) now.description.remove(0, now.name.size() + 1);
+    if (now.description.startsWith('(') && now.description.endsWith(')')) now.description = now.description.sliced(1).chopped(1);
 }
 
 // As a reader hears it who comes to it alone.
 std::optional<Spoken> heardAs(Element& element) {
     auto now = spokenAs(element);
-    if (now) takeKeysOutOfName(*now);
+    if (now) {
+        now->description = tipAround(element);
+        takeKeysOutOfName(*now);
+    }
     const QString whole = now ? nameOfWhole(element) : QString();
     if (!whole.isEmpty()) now->name = whole + say(": ", "：") + now->name;
     return now;
@@ -67,6 +80,16 @@ Element* followedElement(const Host& host) {
     if (Element* focused = focusedElement(host)) return focused;
     const bool isField = keys && keys != &host && host.isAncestorOf(keys) && !dynamic_cast<KeysOfPainted*>(keys);
     return isField ? rowServingField(*host.tree().root) : nullptr;
+}
+
+// A tab, a card, an answer: one of several that stand by themselves. Readers tell which one is chosen.
+bool isChoice(const Spoken& now) {
+    if (now.role != Role::Item) return false;
+    for (auto* around = now.element->parent; around; around = around->parent) {
+        const auto holder = spokenAs(*around);
+        if (holder && holder->role == Role::List) return false;
+    }
+    return true;
 }
 
 class HostInterface;
@@ -98,7 +121,7 @@ class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInt
     }
     QAccessible::Role role() const override {
         auto now = said();
-        return roleOf(now ? now->role : Role::Text);
+        return now && isChoice(*now) ? QAccessible::RadioButton : roleOf(now ? now->role : Role::Text);
     }
     QAccessible::State state() const override {
         QAccessible::State state;
@@ -111,8 +134,8 @@ class SpokenInterface : public QAccessibleInterface, public QAccessibleActionInt
         state.selected = now->selected;
         state.focusable = now->role != Role::Text;
         state.focused = followedElement(*host) == *element;
-        state.checkable = now->role == Role::CheckBox;
-        state.checked = now->checked.value_or(false);
+        state.checkable = now->role == Role::CheckBox || isChoice(*now);
+        state.checked = now->checked.value_or(isChoice(*now) && now->selected);
         state.checkStateMixed = now->role == Role::CheckBox && !now->checked;
         if (now->expanded && now->role == Role::Item) {
             state.expanded = *now->expanded;
@@ -270,7 +293,7 @@ struct Told {
 
 void tellDifference(Host& host, const Spoken& before, const Spoken& now) {
     QAccessibleInterface& about = *interfaceOf(host)->of(*now.element);
-    if (before.checked != now.checked) {
+    if (before.checked != now.checked || (before.selected != now.selected && isChoice(now))) {
         QAccessible::State changed;
         changed.checked = changed.checkStateMixed = true;
         QAccessibleStateChangeEvent event(&about, changed);
@@ -361,6 +384,7 @@ void offerToAssistiveTools() {
         QAccessible::installFactory([](const QString&, QObject* object) -> QAccessibleInterface* {
             // All classes without moc are "QWidget" by name.
             if (auto* host = dynamic_cast<Host*>(object)) return new HostInterface(*host);
+            if (auto* window = dynamic_cast<Window*>(object)) return new QAccessibleWidget(window, QAccessible::Window);
             return nullptr;
         });
         QAccessible::installUpdateHandler(pass);
@@ -373,7 +397,8 @@ void tellAssistiveTools(Host& host) {
     if (!QAccessible::isActive()) return;
     static Told told;
     auto* keys = host.window()->focusWidget();
-    Element* followed = followedElement(host);
+    // What happens in a window at the back would be taken for a move there. Whoever comes back to it hears where the keyboard is.
+    Element* followed = host.isActiveWindow() ? followedElement(host) : nullptr;
     if (!followed) {
         const bool wasHere = told.element && *told.element && (*told.element)->tree.surroundings == &host;
         if (wasHere || (keys && keys->hasFocus())) told = {.keys = keys};

@@ -116,6 +116,8 @@ bool Host::event(QEvent* event) {
         return true;
     }
     if (event->type() == QEvent::WindowDeactivate) hand->cancel();
+    const bool comesOrGoes = event->type() == QEvent::WindowActivate || event->type() == QEvent::WindowDeactivate;
+    if (comesOrGoes) wantTurn();                   // assistive tools follow the window in front
     // Taken out of its window, it goes a turn later; what its views read may be gone before.
     if (event->type() == QEvent::ParentChange && !parentWidget()) keep.first->end();
     return pointerEvent(event, nullptr, {}) || QWidget::event(event);

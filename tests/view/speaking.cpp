@@ -21,6 +21,8 @@ TEST_F(Speaking, NamesWhatCanBeClickedAndReadsTheRest) {
         Text("a.txt").checked(std::nullopt).onClick([] {}),
         Text("row").selected(true),
         partsOf(HStack({Text("Dark").selected(true)}), "Appearance"),
+        VStack({Text("a (b).txt").selected(false).toolTip("a (b).txt")}).list("Files"),
+        HStack({Gap(10).onClick([] {}).label("Next (F7)")}).toolTip("Next (F7)"),          // as most controls get it
         HStack({Text("A").label({}), Text("app")}).selected(false),      // a letter that is only a picture
         Text("hidden").hidden(),
         Gap(10).onClick([] {}).label({}),          // ground that can be dragged
@@ -30,8 +32,9 @@ TEST_F(Speaking, NamesWhatCanBeClickedAndReadsTheRest) {
     ASSERT_TRUE(host);
     struct { const char* name; QAccessible::Role role; } expected[] = {
         {"Title", QAccessible::StaticText}, {"Commit ⌘K", QAccessible::Button}, {"Close", QAccessible::Button},
-        {"a.txt", QAccessible::CheckBox}, {"row", QAccessible::ListItem},
-        {"Appearance: Dark", QAccessible::ListItem}, {"app", QAccessible::ListItem},
+        {"a.txt", QAccessible::CheckBox}, {"row", QAccessible::RadioButton},
+        {"Appearance: Dark", QAccessible::RadioButton}, {"Files", QAccessible::List}, {"Next", QAccessible::Button},
+        {"app", QAccessible::RadioButton},
     };
     ASSERT_EQ(host->childCount(), std::size(expected));
     for (int i = 0; i < host->childCount(); i++) {
@@ -40,10 +43,13 @@ TEST_F(Speaking, NamesWhatCanBeClickedAndReadsTheRest) {
         EXPECT_EQ(host->indexOfChild(host->child(i)), i);
     }
     EXPECT_EQ(host->child(1)->text(QAccessible::Description), "Commits all");
-    EXPECT_EQ(host->child(2)->text(QAccessible::Description), "(Esc)");
+    EXPECT_EQ(host->child(2)->text(QAccessible::Description), "Esc");
     EXPECT_TRUE(host->child(2)->state().disabled);
     EXPECT_TRUE(host->child(3)->state().checkStateMixed);
-    EXPECT_TRUE(host->child(4)->state().selected);
+    EXPECT_TRUE(host->child(4)->state().checked);
+    EXPECT_EQ(host->child(6)->child(0)->role(), QAccessible::ListItem);
+    EXPECT_EQ(host->child(6)->child(0)->text(QAccessible::Name), "a (b).txt");
+    EXPECT_EQ(host->child(7)->text(QAccessible::Description), "F7");
     host->child(1)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
     EXPECT_EQ(pressed, 1);
 }

@@ -1,5 +1,6 @@
 #include "ui/controls/PickList.h"
 
+#include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 #include "view/access.h"
 
@@ -19,7 +20,7 @@ View PickList::body() {
                  .scroller = scroller,
                  .bars = Bars::Always,
                  .heightOf = heightOf})
-        .atMost({.height = std::min(height, most)})
+        .list(say("Results", "结果")).atMost({.height = std::min(height, most)})
         .onAppear([this] { reveal(Scroller::Middle); })
         .onChange(std::pair(selected.get(), generation), [this] { reveal(Scroller::Least); });
 }

@@ -96,7 +96,8 @@ struct ToldProject : Component {
         const auto* project = store->selectedProject();
         if (!project || focusName(store->window) == "projects") return;
         const auto& status = project->status.peek();
-        QStringList parts{shownName(*project, *store), project->branchTitle(), aheadBehindText(status)};
+        QStringList parts{shownName(*project, *store)};
+        if (project->hasLoaded.peek()) parts << project->branchTitle() << aheadBehindText(status);
         if (status.operation) parts.append(progressTitle(*status.operation));
         parts.removeAll(QString());
         announce(store->window, parts.join(say(", ", "，")));

@@ -29,6 +29,7 @@ View BranchList::body() {
                            [&graph](const QSet<QString>& ids) { graph.selectBranches(ids); }},
         .focusToken = graph.branchFocusToken,
         .name = "branches",
+        .title = say("Branches", "分支"),
         .rowHeight = 26,
         .onKey = [this](const InputEvent& event, const BranchRow* current) { return handleKey(event, current); },
         .onClick = [&graph](const BranchRow& row) { graph.fold(BranchRow(row)); },

@@ -47,6 +47,7 @@ View CommitGraphList::rows(const std::shared_ptr<CommitLog>& log) {
         .multiSelection = log->selectedAll,
         .focusToken = store->gitGraph->graphFocusToken,
         .name = "graph",
+        .title = say("Git graph", "Git 树"),
         .rowHeight = 26,
         .onKey = [this, log](const InputEvent& event, std::optional<int> row) { return handleKey(event, *log, row); },
         .onClick = {},

@@ -33,7 +33,7 @@ View FileTreePanel::head(const QList<TreeRow>& rows) {
     IconButton ignored{
         .symbol = "eye",
         .help = say("Show Ignored Files", "显示被忽略的文件"),
-        .isActive = store->settings.projects.showIgnoredFiles,
+        .isOn = store->settings.projects.showIgnoredFiles,
         .size = 12,
         .action = [this] { WiderSettings::toggleIgnoredFiles(*store); },
     };

@@ -70,7 +70,7 @@ View TerminalTabRow::body() {
         .frame({.height = compact ? len(36) : len(40)})
         .background(isShown ? c.selection : hovering ? c.hover : QColor(Qt::transparent), 7)
         .onClick([this] { store->terminals->activate(*session); })
-        .selected(isShown).label(projectLabel() + ", " + terminalLabel(*session));
+        .selected(isShown).label(projectLabel() + say(", ", "，") + terminalLabel(*session));
     View close = TerminalCloseButton{.session = session}.opacity(hovering || isShown ? 1 : 0).padding({.right = 8});
     return row.overlay(compact ? nothing : close, Align::Right)
         .onHover(hovering).toolTip(help).contextMenu([this] { return menu(); });
