@@ -20,6 +20,7 @@
 #include "store/AddingProjects.h"
 #include "store/AppStore.h"
 #include "store/LateDialogs.h"
+#include "store/hosts/HostNews.h"
 #include "store/sync/Logins.h"
 #include "themes/ChromeColors.h"
 #include "themes/ThemeLibrary.h"
@@ -93,6 +94,7 @@ QList<std::shared_ptr<AppStore>> AppDelegate::stores() const {
 void AppDelegate::launch(const StartRequest& request) {
     files::finishInterruptedWrites();
     Logins::listen([this] { return stores(); });
+    HostNews::listen([this] { return stores(); });
     auto store = AppStore::make();
     store->settings.applyAppearance();
     main = makeWindow(store, {.name = "main", .title = "Qorvel"});

@@ -22,11 +22,6 @@ namespace {
 
 constexpr int mostMatches = 200;
 
-// None: the repository could not be asked, which is not the same as having no files.
-std::optional<QStringList> listed(QStringList (*list)(const Location&), const Location& repo) {
-    return quietly([&] { return std::optional(list(repo)); });
-}
-
 }  // namespace
 
 void ProjectFiles::reload() {
@@ -61,7 +56,9 @@ Task<> ProjectFiles::reloadOnce() {
         files = co_await listFiles();
     }
     if (showsIgnored) {
-        ignored = co_await background([repo = project.url] { return listed(Git::ignoredPaths, repo); });
+        ignored = co_await background([repo = project.url] {
+            return quietly([&] { return std::optional(Git::ignoredPaths(repo)); });
+        });
     }
     if (files && ignored) {
         co_await rebuild(*files, *ignored);
@@ -140,13 +137,16 @@ Task<std::optional<QStringList>> ProjectFiles::listFiles() {
         const Job earlier = lastListing ? lastListing->job() : Job();
         lastListing.emplace(project.shared_from_this(), [this, earlier]() -> Task<std::optional<QStringList>> {
             if (earlier.running()) co_await earlier.ended();
-            auto files = co_await background([repo = project.url] { return listed(Git::treePaths, repo); });
-            if (files) {
-                freeOnWorker(std::exchange(lastListed, files));
-            } else {
-                isStale = true;
+            try {
+                QStringList files = co_await background([repo = project.url] { return Git::treePaths(repo); });
+                freeOnWorker(std::exchange(lastListed, std::move(files)));
+                problem.clear();
+                co_return lastListed;
+            } catch (const Error& error) {
+                problem = error.text;
             }
-            co_return files;
+            isStale = true;
+            co_return std::nullopt;
         });
     }
     const auto listing = *lastListing;

@@ -37,6 +37,7 @@ class ProjectFiles {
     bool forceReload = false;                      // list the files again even if the status is the same
     bool showsIgnored = false;                     // copied from the preferences by the store
     std::optional<QStringList> lastListed;         // all files, as last listed
+    QString problem;                               // why they could not be listed since
     bool isStale = true;
     void markStale() { isStale = forceReload = true; }     // some may have come or gone that the status does not tell of
     void reload();                                 // may be called freely: does nothing when nothing has changed

@@ -6,6 +6,7 @@
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
 #include "remote/FullDisk.h"
+#include "remote/FullHosts.h"
 
 #include <limits>
 #include <thread>
@@ -140,6 +141,7 @@ SSHReply RemoteShell::exchange(const QByteArray& request, std::optional<std::chr
         throw SSHError::unanswered(why, target);
     }
     usable = true;
+    if (reply->fullFolder) FullHosts::note(SSHError::noRoom(target, folder));
     // What it has printed may be cut short, and its reasons lost.
     if ((reply->status != 0 && reply->fullFolder) || reply->status == inputCutShort) throw SSHError::noRoom(target, folder);
     return *reply;

@@ -1,6 +1,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/stop.h"
+#include "remote/FullHosts.h"
 #include "remote/RemoteShell.h"
 #include "remote/SSHConnection.h"
 #include "remote/SSHSession.h"
@@ -276,6 +277,8 @@ TEST_P(Shells, TellThatTheDiskForTemporaryFilesIsFull) {
     const test::SmallDisk disk(200'000);
     const test::Host host({.shell = GetParam(), .temporaryFolder = disk.path()});
     const QString reason = "The disk is full: no room is left in " + disk.path() + '.';
+    QStringList told;
+    FullHosts::listen([&](const SSHError& error) { told.append(error.detail); });
     EXPECT_EQ(failureOf("wc -c", host.target(), QByteArray(1'000'000, 'x')).detail, reason);
     EXPECT_EQ(SSHSession::run("wc -c", host.target(), QByteArray(10, 'x')).output.trimmed(), "10");
     EXPECT_EQ(failureOf("head -c 1000000 /dev/zero", host.target()).detail, reason);
@@ -292,6 +295,8 @@ TEST_P(Shells, TellThatTheDiskForTemporaryFilesIsFull) {
     }
     disk.remove("filler");
     EXPECT_EQ(SSHSession::run("exit 3", host.target()).status, 3);
+    FullHosts::listen({});
+    EXPECT_EQ(told, QStringList(reason));
 }
 
 TEST(SSHSession, FindsRepositoriesBelowAFolder) {

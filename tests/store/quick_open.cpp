@@ -182,3 +182,19 @@ TEST_F(QuickOpen, TellsEqualStashesApart) {
     ASSERT_TRUE(project.comparison.peek() && project.comparison.peek()->stash);
     EXPECT_EQ(project.comparison.peek()->stash->index, 1);
 }
+
+// An empty list would say that there are none.
+TEST_F(QuickOpen, TellsWhyAListCouldNotBeRead) {
+    repository.commit("first", "a.txt", "a\n");
+    repository.write("a.txt", "b\n");
+    repository.git({"stash"});
+    open(repository);
+    repository.remove(".git/HEAD");
+    for (const auto scope : {Scope::branches, Scope::stashes, Scope::files}) {
+        Search::toggleQuickOpen(*store, scope);
+        if (scope == Scope::files) model.setQuery("a");
+        EXPECT_TRUE(waitFor([&] { return model.problem->contains("not a git repository"); })) << int(scope);
+    }
+    Search::toggleQuickOpen(*store, Scope::actions);
+    EXPECT_EQ(model.problem.peek(), "");
+}

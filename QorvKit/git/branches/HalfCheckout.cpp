@@ -53,7 +53,7 @@ void putFilesBack(const QString& target, qint64 began, const Location& repo) {
 }
 
 void bringAutostashBack(const Location& repo) {
-    const QList<StashEntry> before = stashes(repo);
+    const QList<StashEntry> before = quietly([&] { return stashes(repo); });
     runData({"merge", "--quit"}, repo);            // puts it into the list
     const QList<StashEntry> after = stashes(repo);
     if (after.size() > before.size()) applyStash(after.first(), true, repo);

@@ -95,13 +95,13 @@ StagedAgain::~StagedAgain() {
 std::optional<QString> stagedAside(const Location& gitDirectory, const Location& repo) {
     const auto stash = autostash(gitDirectory);
     if (!stash) return {};
-    for (const StashEntry& entry : stashes(repo))
+    for (const StashEntry& entry : quietly([&] { return stashes(repo); }))
         if (entry.hash == *stash) return entry.shortMessage();
     return {};
 }
 
 std::optional<QString> stagedLeft(const Location& repo) {
-    const QList<StashEntry> all = stashes(repo);
+    const QList<StashEntry> all = quietly([&] { return stashes(repo); });
     if (all.isEmpty() || all.first().shortMessage() != message) return {};
     const bool isOfNow = resolveCommit(all.first().base + '^', repo) == resolveCommit("HEAD", repo);
     return isOfNow ? std::optional(all.first().shortMessage()) : std::nullopt;

@@ -50,9 +50,7 @@ QString StashEntry::shortMessage() const {
 
 namespace Git {
 
-namespace {
-
-QList<StashEntry> list(const Location& repo) {
+QList<StashEntry> stashes(const Location& repo) {
     const QByteArray output = runData({"stash", "list", "-z", "--format=%H%x1f%P%x1f%ct%x1f%gs%x1e"}, repo);
     QList<StashEntry> entries;
     for (const QByteArrayView record : logRecords(output)) {
@@ -69,9 +67,11 @@ QList<StashEntry> list(const Location& repo) {
     return entries;
 }
 
+namespace {
+
 // Where it stands now.
 StashEntry locate(const StashEntry& entry, const Location& repo) {
-    for (const StashEntry& listed : list(repo))
+    for (const StashEntry& listed : stashes(repo))
         if (listed.hash == entry.hash) return listed;
     throw WorkingTree::Failure{{say("That stash is no longer in the list.", "这个贮藏已经不在列表里了。")}};
 }
@@ -92,21 +92,17 @@ static void push(const QStringList& command, const QList<StashEntry>& before, co
         runData(command, repo);
     } catch (const Failure& failure) {
         const bool hasReason = failure.isOutput && !says(failure.text, Said::indexNotWritten);
-        if (hasReason || list(repo) != before) throw;
+        if (hasReason || stashes(repo) != before) throw;
         runData({"update-index", "--force-write-index"}, repo);          // waits for it, or tells why it cannot be written
         runData(command, repo);
     }
-}
-
-QList<StashEntry> stashes(const Location& repo) {
-    return quietly([&] { return list(repo); });
 }
 
 std::optional<StashEntry> stash(const QString& message, bool includeUntracked, const Location& repo) {
     const AssumedAside assumed(repo);
     const AnnouncedAside aside(repo);
     refuseWhatAStashForgets(repo);
-    const QList<StashEntry> before = list(repo);
+    const QList<StashEntry> before = stashes(repo);
     QStringList command = {"stash", "push", "--quiet"};
     if (includeUntracked) command << "--include-untracked";
     const QString text = trim(message).toString();
@@ -114,7 +110,7 @@ std::optional<StashEntry> stash(const QString& message, bool includeUntracked, c
 
     const Shield shield;
     push(command, before, repo);
-    const QList<StashEntry> after = list(repo);
+    const QList<StashEntry> after = stashes(repo);
     const bool isNew = !after.isEmpty() && (before.isEmpty() || after.first().hash != before.first().hash);
     return isNew ? std::optional(after.first()) : std::nullopt;
 }

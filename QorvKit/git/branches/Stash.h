@@ -8,7 +8,7 @@
 
 namespace qorv::Git {
 
-QList<StashEntry> stashes(const Location& repo);             // newest first; empty on failure
+QList<StashEntry> stashes(const Location& repo);             // newest first
 
 // None: there was nothing to put aside. New files go along only when asked; ignored ones always stay.
 std::optional<StashEntry> stash(const QString& message, bool includeUntracked, const Location& repo);

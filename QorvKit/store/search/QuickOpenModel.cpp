@@ -62,10 +62,11 @@ bool isShown(const AppStore& store, const QuickOpenModel::File& file) {
 // Prepared for searches by their numbers, so that equal texts stay apart.
 struct QuickOpenModel::Refs {
     QList<GitRef> all;
-    Fuzzy::Candidates names;
+    Fuzzy::Candidates names{{}};
+    QString problem = {};
 
     static Refs read(const Location& repo) {
-        QList<GitRef> all = quietly([&] { return Git::refs(repo); });
+        QList<GitRef> all = Git::refs(repo);
         std::ranges::stable_sort(all, {}, [](const GitRef& ref) { return std::pair(!ref.isHead, ref.kind); });
         QStringList names;
         for (const auto& ref : all) names.append(ref.shortName);
@@ -75,7 +76,8 @@ struct QuickOpenModel::Refs {
 
 struct QuickOpenModel::Stashes {
     QList<StashEntry> all;
-    Fuzzy::Candidates texts;
+    Fuzzy::Candidates texts{{}};
+    QString problem = {};
 
     static Stashes read(const Location& repo) {
         QList<StashEntry> all = Git::stashes(repo);
@@ -84,6 +86,15 @@ struct QuickOpenModel::Stashes {
         return {all, Fuzzy::Candidates(texts)};
     }
 };
+
+template <class List>
+static std::shared_ptr<const List> readOrExplained(const Location& repo) {
+    try {
+        return std::make_shared<const List>(List::read(repo));
+    } catch (const Error& error) {
+        return std::make_shared<const List>(List{.problem = error.text});
+    }
+}
 
 // ---------------------------------------------------------------------------------------------------- What is typed
 
@@ -154,6 +165,7 @@ void QuickOpenModel::moveSelection(int step) {
 void QuickOpenModel::rebuild() {
     ranking.cancel();
     isIndexing.set(false);
+    problem.set({});
     isPending = false;
     const auto kept = store.lock();
     if (!kept) return;
@@ -204,6 +216,7 @@ void QuickOpenModel::rankFiles(const std::shared_ptr<Project>& project, const QS
             found.append(File{
                 .projectID = project->id, .path = file.path, .positions = file.positions, .kind = kindOf(file.path, changes)});
         isIndexing.set(false);
+        problem.set(project->files.problem);
         show(found + commands, 0);
     });
 }
@@ -225,9 +238,10 @@ void QuickOpenModel::listRefs(Project* project, const QString& text) {
     if (!project) return show({}, 0);
     if (!refs) {
         return load(*project, [this](Location repo) -> Task<> {
-            refs = co_await background([&] { return std::make_shared<const Refs>(Refs::read(repo)); });
+            refs = co_await background([&] { return readOrExplained<Refs>(repo); });
         });
     }
+    problem.set(refs->problem);
     QList<Item> found;
     if (text.isEmpty()) {
         for (const auto& ref : refs->all.first(std::min<qsizetype>(refs->all.size(), mostRefs))) found.append(Ref{ref});
@@ -242,9 +256,10 @@ void QuickOpenModel::listStashes(Project* project, const QString& text) {
     if (!project) return show({}, 0);
     if (!stashes) {
         return load(*project, [this](Location repo) -> Task<> {
-            stashes = co_await background([&] { return std::make_shared<const Stashes>(Stashes::read(repo)); });
+            stashes = co_await background([&] { return readOrExplained<Stashes>(repo); });
         });
     }
+    problem.set(stashes->problem);
     QList<Item> found;
     if (!text.isEmpty()) {
         for (const auto& stash : stashes->texts.rank(text, mostFound))

@@ -66,6 +66,7 @@ class QuickOpenModel : public std::enable_shared_from_this<QuickOpenModel> {
     Observed<int> selected = 0;
     Observed<int> generation = 0;                  // grows with each new list
     Observed<bool> isIndexing = false;             // what is to be searched is still being read
+    Observed<QString> problem;                     // why it could not be read, or only what was known before
     Observed<FocusToken> focusToken;               // of the search field
 
     void open(Scope);                              // makes it ready; the store shows it

@@ -29,6 +29,7 @@ static QString promptFor(Scope scope) {
 
 static QString emptyText(const QuickOpenModel& model) {
     const bool reads = model.isIndexing;
+    if (!model.problem->isEmpty()) return model.problem;
     if (*model.scope == Scope::branches)
         return reads ? say("Reading branches…", "正在读取分支…") : say("No branches · type a commit hash", "没有分支 · 可输入提交哈希");
     if (reads) return *model.scope == Scope::stashes ? say("Reading stashes…", "正在读取贮藏…") : say("Indexing files…", "正在索引文件…");
@@ -40,12 +41,14 @@ View QuickOpenView::body() {
     auto& model = *store->quickOpen;
     const QString message = emptyText(model);
     const auto tell = [this, message] { announce(store->window, message); };
-    View none = Text(message).font(pt(12.5)).color(chrome().textTertiary).lines(1)
-        .expandWidth().frame({.height = len(76)}).onAppear(tell).onChange(message, tell);
+    const bool hasFailed = !model.problem->isEmpty();
+    View words = Text(message).font(pt(12.5)).color(hasFailed ? chrome().removed : chrome().textTertiary).lines(hasFailed ? 3 : 1)
+        .expandWidth().padding(16, 0).frame({.height = len(76)}).onAppear(tell).onChange(message, tell);
     return VStack({.spacing = 0}, {
         head(),
         Fill(chrome().hairline).frame({.height = 1}),
-        model.items->isEmpty() ? none : list(),
+        model.items->isEmpty() ? nothing : list(),
+        model.items->isEmpty() || hasFailed ? words : nothing,
         foot(),
     });
 }
