@@ -150,7 +150,7 @@ std::optional<Location> gitDirectory(const Location& repo) { return folderByGit(
 
 QList<Location> discoverRepositories(const Location& folder, int depth) {
     const std::optional<Location> top = topLevel(folder);
-    if (folder.isRemote()) return top ? QList{*top} : SSHSession::findRepositories(folder, depth);
+    if (folder.isRemote()) return top ? QList{*top} : quietly([&] { return SSHSession::findRepositories(folder, depth); });
 
     QStringList starts;
     if (top)

@@ -151,13 +151,7 @@ submodules='/\.git/modules/|/worktrees/[^/]+/modules/'
 found=$(search "$submodules|/\.git/worktrees/")
 [ -n "$found" ] || found=$(search "$submodules")
 printf '%s\n' "$found")sh", quoteShell(base), depth + 1);
-    SSHReply reply;
-    try {
-        reply = run(command, *target);
-    } catch (const SSHError&) {
-        return {};
-    }
-
+    const SSHReply reply = run(command, *target);
     // The status says nothing: one folder that `find` may not enter is enough to make it 1.
     QList<Location> repositories;
     for (const QString& line : pathFromBytes(reply.output).split('\n')) {

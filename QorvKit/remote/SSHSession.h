@@ -49,7 +49,7 @@ SSHReply runGitScript(const QString& script, const SSHTarget& target, const std:
 QList<SSHReply> runTogether(const QStringList& scripts, const SSHTarget& target);        // as `gitTogether` does
 
 // The repositories at most `depth` folders below a folder on a host, without the folder itself, hidden ones, submodules and
-// linked worktrees: the first 60, sorted. Empty when anything fails.
+// linked worktrees: the first 60, sorted. Throws `SSHError`.
 QList<Location> findRepositories(const Location& folder, int depth);
 
 }  // namespace SSHSession

@@ -4,6 +4,7 @@
 #include "model/Following.h"
 #include "platform/files/paths.h"
 #include "platform/files/prefs.h"
+#include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "remote/SSHConnection.h"
 #include "remote/SSHSession.h"
@@ -72,7 +73,8 @@ Found look(const SSHLocation& place, int depth) {
 
 // Blocks. Further down than was searched, and outside of what was found.
 bool hasDeeper(const Found& found, int depth) {
-    return std::ranges::any_of(SSHSession::findRepositories(*found.folder, depth + 1), [&](const Location& deeper) {
+    const auto all = quietly([&] { return SSHSession::findRepositories(*found.folder, depth + 1); });
+    return std::ranges::any_of(all, [&](const Location& deeper) {
         return std::ranges::none_of(found.repositories, [key = deeper.projectKey() + '/'](const Location& listed) {
             return key.startsWith(listed.projectKey() + '/');
         });

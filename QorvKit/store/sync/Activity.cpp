@@ -6,7 +6,6 @@
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
-#include "remote/SSHError.h"
 #include "store/AppStore.h"
 
 #include <algorithm>
@@ -67,7 +66,7 @@ void refresh(Project& project) {
 }
 
 std::optional<QString> advice(const Error& error) {
-    if (error.code == SSHError::mayBeDone) return {};
+    if (!error.isOutput) return {};                // our own sentences say it, as of a host that is away with its repository
     const auto says = [&](std::initializer_list<const char*> words) {
         return std::ranges::any_of(words, [&](const char* word) { return error.text.contains(QLatin1StringView(word)); });
     };
