@@ -348,6 +348,17 @@ TEST_F(HeadMoves, AreLeftAloneWhenSomethingHappenedSince) {
     repo.git({"push", "--quiet", "origin", "main"});
     EXPECT_EQ(refusalToUndo(forward), wasPushed);
     EXPECT_EQ(repo.head(), second);
+
+    // It was there before: nothing of it is ours.
+    const QString third = repo.commit("third", "file", "3\n");
+    repo.git({"push", "--quiet", "origin", "main"});
+    for (const bool ownCommit : {false, true}) {
+        repo.git({"reset", "--quiet", "--hard", first});
+        if (ownCommit) repo.commit("own", "own", "1\n");
+        const QString before = repo.head();
+        Git::undo(ownCommit ? Git::reset(third, ResetMode::hard, here) : Git::merge("origin/main", false, here).move, here);
+        EXPECT_EQ(repo.head(), before);
+    }
 }
 
 TEST_F(HeadMoves, NameTheChangesThatClashWithNewOnes) {

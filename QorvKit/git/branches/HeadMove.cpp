@@ -3,7 +3,6 @@
 #include "git/Git.h"
 #include "git/WorkingTree.h"
 #include "git/branches/AssumedFiles.h"
-#include "git/branches/ContainingBranches.h"
 #include "git/branches/History.h"
 #include "git/branches/Snapshot.h"
 #include "git/branches/StagedAgain.h"
@@ -74,6 +73,7 @@ HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
     move.index = index;
     move.mode = mode;
     move.snapshot = snapshot;
+    move.wentToPushed = isPushed(move.after, repo);
     return move;
 }
 
@@ -81,7 +81,7 @@ void undo(const HeadMove& move, const Location& repo) {
     if (currentBranch(repo) != move.branch || WorkingTree::head(repo) != move.after)
         throw WorkingTree::Failure{{say("HEAD has moved since, so it was left alone.", "之后 HEAD 又变了，所以没有撤销。")}};
     // What only went back in history takes nothing from anybody when it comes forward again.
-    if (!isAncestor(move.after, move.before, repo) && !remoteBranchesContaining(move.after, repo).isEmpty()) {
+    if (!move.wentToPushed && !isAncestor(move.after, move.before, repo) && isPushed(move.after, repo)) {
         throw WorkingTree::Failure{
             {say("The new commits have been pushed since, so it was left alone.", "新的提交已经推送到远程，所以没有撤销。")}};
     }

@@ -19,6 +19,7 @@ enum class ResetMode { soft, mixed, hard, keep };
 struct HeadMove {
     std::optional<QString> branch = {};            // none: HEAD was detached
     QString before, after;                         // commits
+    bool wentToPushed = false;                     // a remote had `after` already, and misses nothing when the branch goes back
     ResetMode mode = ResetMode::keep;
     std::optional<QString> snapshot = {};          // a stash with the files that a hard reset has thrown away; in no list
     WorkingTree::IndexEntryMap index = {};         // what a mixed reset has changed in the index

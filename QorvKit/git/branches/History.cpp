@@ -34,6 +34,10 @@ bool isAncestor(const QString& commit, const QString& of, const Location& repo) 
     });
 }
 
+bool isPushed(const QString& commit, const Location& repo) {
+    return quietly([&] { return runData({"rev-list", "--max-count=1", commit, "--not", "--remotes", "--"}, repo).isEmpty(); });
+}
+
 QList<Commit> log(const QStringList& range, int maxCount, const Location& repo) {
     checkRevisions(range);
     const QStringList arguments = QStringList("log") + recordFormat() + QStringList(fill("--max-count=%1", maxCount));
