@@ -7,6 +7,7 @@
 #include "git/branches/StagedAgain.h"
 #include "git/committing/Continuing.h"
 #include "git/remotes/Fetching.h"
+#include "git/remotes/PushPlan.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/text.h"
 #include "refusal.h"
@@ -325,6 +326,22 @@ TEST_F(Syncing, PushesExactlyWhatWasSaid) {
     const QString rejected = refusal([&] { Git::push("work", {"origin", "refs/heads/main"}, false, here); });
     EXPECT_TRUE(Git::isRejectedPush(rejected)) << qPrintable(rejected);
     EXPECT_FALSE(Git::isRejectedPush("! [remote rejected] main -> main (hook declined)"));
+}
+
+TEST_F(Syncing, FindsWhereABranchGoesWhicheverIsCheckedOut) {
+    mine.git({"remote", "add", "company", shared.path()});
+    mine.write(".git/work", "[remote]\npushDefault = company\n");
+    mine.git({"config", "includeIf.onbranch:work/**.path", "work"});
+    mine.git({"config", "push.default", "current"});
+    mine.git({"branch", "work/x"});
+    const test::Host host;
+    for (const char* branch : {"main", "work/x"}) {
+        mine.git({"switch", "--quiet", branch});
+        for (const Location& location : {here, host.location(mine.path())}) {
+            EXPECT_EQ(Git::pushPlan("main", {}, location).targetName(), "origin/main") << branch;
+            EXPECT_EQ(Git::pushPlan("work/x", {}, location).targetName(), "company/work/x") << branch;
+        }
+    }
 }
 
 TEST_F(Syncing, TellsASubmodulesRejectionFromItsOwn) {

@@ -67,7 +67,7 @@ std::optional<Followed> followed(const QString& branch, const Location& repo) {
 std::optional<QString> remoteFor(const PushPlan& plan, const PushWish& wish, const Location& repo) {
     if (wish.target) return wish.target->remote;
     if (wish.remote) return wish.remote;
-    if (const auto configured = configuredPushRemote(plan.branch, repo)) return configured;
+    if (const auto usual = usualRemote(plan.branch, repo)) return usual;
     return plan.remotes.size() == 1 ? std::optional(plan.remotes.first().name) : std::nullopt;
 }
 

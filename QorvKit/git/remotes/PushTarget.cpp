@@ -4,6 +4,7 @@
 #include "git/Configuration.h"
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "git/branches/History.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -41,6 +42,32 @@ QList<std::pair<QString, QString>> settingsMissedBy(const Environment& other, co
     return missed;
 }
 
+// A work tree of its own, in which a branch is checked out, whoever switches the real one meanwhile. Git may include settings for
+// that branch alone.
+class AsCheckedOut {
+   public:
+    AsCheckedOut(const QString& branch, const Location& repo) : scratch(repo) {
+        const QStringList folders = pathFromBytes(runData({"rev-parse", "--git-dir", "--git-common-dir"}, repo)).split('\n');
+        const auto inRepository = [&](const QString& path) { return path.startsWith('/') ? path : join(hostPath(repo), path); };
+        common = inRepository(folders.value(1));
+        const auto host = repo.sshTarget();
+        const QString path = inRepository(folders.first());
+        const Location own = host ? host->location(path) : Location::folder(path);
+        scratch.folder.write("commondir", pathToBytes(common) + '\n');
+        scratch.folder.copy(own.child("config.worktree"), "config.worktree");
+        options.environment = {{"GIT_DIR", hostPath(scratch.folder.url)}};
+        scratch.folder.copy(own.child("HEAD"), "HEAD");      // so that the branch makes no difference yet
+        options.settings = settingsMissedBy(options.environment, repo);
+        scratch.folder.write("HEAD", "ref: refs/heads/" + pathToBytes(branch) + '\n');
+    }
+
+    QString common;                                // the folder of the real one, with all refs
+    RunOptions options;                            // for commands that shall see it so
+
+   private:
+    const ScratchFolder scratch;
+};
+
 // The lines of `push --porcelain`: "=", a tab, "refs/heads/main:refs/heads/main", a tab, a remark.
 std::optional<QString> destinationOf(const QString& branch, QByteArrayView output) {
     for (const QByteArrayView line : records(output, '\n')) {
@@ -68,6 +95,11 @@ std::optional<QString> configuredPushRemote(const QString& branch, const Locatio
     return pushRemoteIn(runData(question + QStringList("refs/heads/" + branch), repo));
 }
 
+std::optional<QString> usualRemote(const QString& branch, const Location& repo) {
+    if (currentBranch(repo) == branch) return configuredPushRemote(branch, repo);
+    return pushRemoteIn(runData(question + QStringList("refs/heads/" + branch), repo, AsCheckedOut(branch, repo).options));
+}
+
 QString questionForPushRemote(const Location& repo) {
     return fill("__qv_b=$(%1) && %2 \"$__qv_b\"", hostCommand({"symbolic-ref", "--quiet", "HEAD"}, repo),
                 hostCommand(question, repo));
@@ -79,24 +111,15 @@ std::optional<QString> pushRemoteIn(QByteArrayView answer) {
 }
 
 std::optional<PushTarget> usualTarget(const QString& branch, const QString& remote, const Location& repo) {
-    // A work tree of its own, in which the branch is checked out, whoever switches the real one meanwhile.
-    const QStringList folders = pathFromBytes(runData({"rev-parse", "--git-dir", "--git-common-dir"}, repo)).split('\n');
-    const auto inRepository = [&](const QString& path) { return path.startsWith('/') ? path : join(hostPath(repo), path); };
-    const QString common = inRepository(folders.value(1));
-    const ScratchFolder scratch(repo);
-    scratch.folder.write("HEAD", "ref: refs/heads/" + pathToBytes(branch) + '\n');
-    scratch.folder.write("commondir", pathToBytes(common) + '\n');
-    const Location own = repo.isRemote() ? repo.sshTarget()->location(inRepository(folders.first()))
-                                         : Location::folder(inRepository(folders.first()));
-    scratch.folder.copy(own.child("config.worktree"), "config.worktree");
-
+    const AsCheckedOut there(branch, repo);
     // Each address leads back to the repository itself, so no server is asked, and nothing but the rules matters.
-    RunOptions options{.okStatuses = {0, 1, 128},
-                       .environment = {{"GIT_DIR", hostPath(scratch.folder.url)}, {"GIT_ALLOW_PROTOCOL", "file"}}};
-    options.settings = settingsMissedBy(options.environment, repo);
+    RunOptions options = there.options;
+    options.okStatuses = {0, 1, 128};
+    options.environment["GIT_ALLOW_PROTOCOL"] = "file";
     options.settings.emplaceBack("push.pushOption", "");
     for (const QString& address : addressesOf(remote, repo))
-        options.settings += {{"url." + common + ".insteadOf", address}, {"url." + common + ".pushInsteadOf", address}};
+        options.settings += {{"url." + there.common + ".insteadOf", address},
+                             {"url." + there.common + ".pushInsteadOf", address}};
     const QByteArray told = runData({"push", "--dry-run", "--porcelain", "--no-verify", "--no-signed", "--no-recurse-submodules",
                                      "--no-follow-tags", "--receive-pack=git-receive-pack", "--", remote},
                                     repo, options);

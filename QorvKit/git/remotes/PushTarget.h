@@ -24,9 +24,11 @@ struct PushTarget {
     static PushTarget ofBranch(const RemoteBranch& place) { return {place.remote, "refs/heads/" + place.branch}; }
 };
 
-// The remote that the configuration names for pushes of a branch.
+// The remote that the configuration names for pushes of the branch that is checked out.
 std::optional<QString> configuredPushRemote(const QString& branch, const Location& repo);
-// The same for the branch that is checked out on a host, as part of a script.
+// The same for any branch, once it is checked out.
+std::optional<QString> usualRemote(const QString& branch, const Location& repo);
+// The first one on a host, as part of a script.
 QString questionForPushRemote(const Location& repo);
 std::optional<QString> pushRemoteIn(QByteArrayView answer);
 
