@@ -3,6 +3,7 @@
 #include "store/hosts/AddingOverSSH.h"
 
 #include "platform/files/files.h"
+#include "store/branches/Checkout.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"
 #include "store/sync/Pulling.h"
@@ -120,6 +121,14 @@ TEST_F(AddingOverSSHTest, ActionsWorkThereAsHere) {
     settle();
     EXPECT_EQ(toast(), "Done");
     EXPECT_EQ(repository.git({"log", "--format=%s", "-2"}), "Mine\nTheir a");
+
+    const test::Folder place;
+    repository.git({"worktree", "add", "--quiet", "-b", "side", place.path("side")});
+    Checkout::checkOut(*store, there, {.name = "refs/heads/side", .shortName = "side"});
+    settle();
+    EXPECT_EQ(dialog(), "side is checked out in another worktree");
+    confirm();
+    EXPECT_EQ(store->selectedProject()->url, there.url.sshTarget()->location(place.path("side")));
 }
 
 }  // namespace

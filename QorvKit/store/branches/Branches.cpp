@@ -122,7 +122,7 @@ void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool f
             if (lost) co_return confirmLoss(store, kept, branch, *lost);
             problem = lost.problem;
         }
-        if (!Worktrees::offerToShow(store, name, *problem))
+        if (!Worktrees::offerToShow(store, *kept, name, *problem))
             store.showError(fill(say("Could not delete %1", "无法删除 %1"), name), *problem);
     });
 }
@@ -168,8 +168,10 @@ void askRename(AppStore& store, Project& project, const GitRef& branch) {
 
 void askRenameCurrent(AppStore& store, Project& project) {
     spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
-        const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
-        const auto& name = kept->status.peek().branch;
+        // The status may not know yet of a checkout in a terminal.
+        const auto [refs, name] = co_await background([repo = kept->url] {
+            return std::pair(quietly([&] { return Git::refs(repo); }), Git::currentBranch(repo));
+        });
         if (!name) co_return store.showToast(say("No branch is checked out", "当前没有检出的分支"));
         const auto current = std::ranges::find(refs, "refs/heads/" + *name, &GitRef::name);
         // One without a commit is in no list, but has a name all the same.

@@ -240,7 +240,7 @@ void run(AppStore& store, Project& project, const QString& name, Step step) {
         }
         const auto again = [&store, name, step, kept] { run(store, *kept, name, step); };
         if (FilesInTheWay::offerToDelete(store, *kept, failureTitle(name), *switched.problem, again)) co_return;
-        if (Worktrees::offerToShow(store, name, *switched.problem)) co_return;
+        if (Worktrees::offerToShow(store, *kept, name, *switched.problem)) co_return;
         const QString& said = switched.problem->text;
         const QStringList blocking = Git::overwrittenFiles(said);
         // Only what Git tracks can be put aside.

@@ -22,6 +22,7 @@
 #include "store/Viewing.h"
 #include "store/branches/Checkout.h"
 #include "store/graph/GraphPopup.h"
+#include "store/hosts/AddingOverSSH.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
 
@@ -113,9 +114,7 @@ void showNew(AppStore& store, Project& project, const QString& folder) {
     const bool isLinked = main.gitDirectory && main.gitDirectory->path().contains("/worktrees/");
     if (isLinked) return AddingProjects::addFolders(store, {Location::folder(folder)});
     // Git takes long to fill a large one, and a refresh may have found it meanwhile.
-    const auto& all = store.projects.peek();
-    const auto listed = std::ranges::find(all, Location::folder(folder).projectKey(), &Project::key);
-    if (listed != all.end()) return Viewing::select(store, **listed);
+    if (const auto listed = AddingProjects::listedProject(store, Location::folder(folder))) return Viewing::select(store, *listed);
     store.awaitedSelection = folder;
     Activity::refresh(main);
 }
@@ -253,11 +252,13 @@ void askNew(AppStore& store, Project& project) {
     });
 }
 
-bool offerToShow(AppStore& store, const QString& branch, const Error& problem) {
+bool offerToShow(AppStore& store, const Project& project, const QString& branch, const Error& problem) {
     static const QRegularExpression place("(?:checked out|used by worktree) at '(.*)'");
     const auto found = place.match(problem.text);
     if (!found.hasMatch()) return false;
-    const Location folder = Location::folder(found.captured(1));
+    const QString path = found.captured(1);
+    const auto host = project.url.sshTarget();
+    const Location folder = host ? host->location(path) : Location::folder(path);
     store.presentDialog({
         .symbol = "square.on.square",
         .title = fill(say("%1 is checked out in another worktree", "%1 已在另一个 worktree 中检出"), branch),
@@ -265,11 +266,10 @@ bool offerToShow(AppStore& store, const QString& branch, const Error& problem) {
                         displayLocation(folder)),
         .confirmTitle = say("Show Worktree", "显示 worktree"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = [&store, folder] {
+        .onConfirm = [=, &store] {
             GraphPopup::close(store);
-            const auto& all = store.projects.peek();
-            const auto listed = std::ranges::find(all, folder.projectKey(), &Project::key);
-            listed != all.end() ? Viewing::select(store, **listed) : AddingProjects::addFolders(store, {folder});
+            if (const auto listed = AddingProjects::listedProject(store, folder)) return Viewing::select(store, *listed);
+            host ? AddingOverSSH::add(store, {*host, path}) : AddingProjects::addFolders(store, {folder});
         },
     });
     return true;
