@@ -73,7 +73,7 @@ TEST_F(Syncing, TellsThatABranchIsGone) {
     shared.git({"branch", "--delete", "--force", "topic"});
     for (int i = 0; i < 2; i++) {
         pull();
-        EXPECT_EQ(toast(), "origin/topic is gone from the server · there is nothing to pull");
+        EXPECT_EQ(toast(), "origin/topic is not on the server · there is nothing to pull");
     }
     push();
     EXPECT_EQ(message(), "origin/topic does not exist yet: it is created, and topic follows it from now on.");
@@ -290,6 +290,18 @@ TEST_F(Syncing, AsksBeforeABranchGoesToTheOneWhereItBegan) {
     store->pickDialogChoice(1);
     confirm();
     EXPECT_EQ(dialog(), "work and origin/main have both moved on");
+
+    // Who has a fork may not push anywhere else.
+    const test::Repository upstream({"--bare"});
+    repository.git({"remote", "add", "upstream", upstream.path()});
+    repository.git({"push", "--quiet", "upstream", "main"});
+    repository.git({"switch", "--quiet", "-c", "fix", "--track", "upstream/main"});
+    commit("d");
+    push();
+    EXPECT_EQ(dialog(), "Push fix to which branch?");
+    EXPECT_EQ(store->dialog.peek()->choices.size(), 3);
+    confirm();
+    EXPECT_EQ(toast(), "Pushed 1 commit to origin/fix");
 }
 
 TEST_F(Syncing, LeadsOverToAPullWhereTheRemoteHasMore) {

@@ -129,9 +129,9 @@ Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pul
     store.showError(say("Pull failed", "拉取失败"), problem, Activity::advice(problem));
 }
 
-// As after its pull request was merged.
-void tellGone(AppStore& store, std::shared_ptr<Project> project, const QString& upstream) {
-    store.showToast(fill(say("%1 is gone from the server · there is nothing to pull", "服务器上已没有 %1 · 没有可拉取的内容"), upstream),
+// As after its pull request was merged; or it has never been there, as in a clone of an empty repository.
+void tellMissing(AppStore& store, std::shared_ptr<Project> project, const QString& upstream) {
+    store.showToast(fill(say("%1 is not on the server · there is nothing to pull", "服务器上没有 %1 · 没有可拉取的内容"), upstream),
                     ToastAction{say("Branches…", "分支…"), [&store, project] { GraphPopup::show(store, *project, {}); }});
 }
 
@@ -202,7 +202,7 @@ void pull(AppStore& store, Project& project, PullStrategy strategy, bool autosta
             co_await Activity::attempt([branch = wanted.branch, repo = kept->url] { return Git::fetchUpstream(branch, repo); });
         if (!fetched)
             co_return store.showError(say("Pull failed", "拉取失败"), *fetched.problem, Activity::advice(*fetched.problem));
-        if (!*fetched) co_return tellGone(store, kept, wanted.upstream);
+        if (!*fetched) co_return tellMissing(store, kept, wanted.upstream);
         const auto joined = co_await Activity::change(*kept, [wanted, repo = kept->url] {
             const Git::Joined joined = Git::joinUpstream(wanted.branch, wanted.strategy, wanted.autostash, repo);
             return Pulled{joined, Git::stagedLeft(repo)};

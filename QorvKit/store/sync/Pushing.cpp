@@ -199,19 +199,30 @@ void chooseRemote(AppStore& store, Project& project, const PushPlan& plan, const
                 });
 }
 
+// Those of the branch's own name. "origin" comes first: it is the fork of whoever has begun at another remote.
+QList<Git::PushTarget> ownPlaces(const PushPlan& plan) {
+    QList<Git::PushTarget> places;
+    for (const auto& remote : plan.remotes) places.append({remote.name, plan.head()});
+    if (!places.contains(*plan.target)) places.prepend(*plan.target);        // on an address
+    return places;
+}
+
 void askWhere(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish) {
     const QString began = plan.whereItBegan->name();
-    const QString follows = say("A branch of its own, which %1 follows from now on.", "它自己的分支，此后 %1 跟踪它。");
-    const QString joins = say("Your commits become part of it right away.", "你的提交会直接成为它的一部分。");
+    const QString follows = fill(say("A branch of its own, which %1 follows from now on.", "它自己的分支，此后 %1 跟踪它。"), plan.branch);
+    QList<Git::PushTarget> places = ownPlaces(plan);
+    QList<DialogRequest::Choice> choices;
+    for (const auto& place : places) choices.append({.title = place.name(), .detail = follows});
+    places.append(*plan.whereItBegan);
+    choices.append({.title = began, .detail = say("Your commits become part of it right away.", "你的提交会直接成为它的一部分。")});
     askForPlace(store, project,
                 {.title = fill(say("Push %1 to which branch?", "把 %1 推送到哪个分支？"), plan.branch),
                  .message = fill(say("It follows %1, where it began.", "它跟踪的是 %1，也就是它的起点。"), began),
-                 .choices = {{.title = plan.targetName(), .detail = fill(follows, plan.branch)},
-                             {.title = began, .detail = joins}}},
-                [wish, plan](int choice) {
+                 .choices = choices},
+                [wish, places](int choice) {
                     Wish next = wish;
-                    next.agreed = choice == 0 ? plan.target : plan.whereItBegan;
-                    next.place = {.target = next.agreed, .follows = choice == 0};
+                    next.agreed = places[choice];
+                    next.place = {.target = next.agreed, .follows = choice + 1 < places.size()};
                     return next;
                 });
 }
