@@ -361,6 +361,30 @@ TEST_F(HeadMoves, AreLeftAloneWhenSomethingHappenedSince) {
     }
 }
 
+// They are in the files that a merge or rebase has changed: else there was no need to put them aside.
+TEST_F(HeadMoves, TakeAlongTheChangesThatCameAlong) {
+    repo.commit("first", "file", "1\n2\n3\n4\n5\n6\n7\n8\n9\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("theirs", "file", "theirs\n2\n3\n4\n5\n6\n7\n8\n9\n");
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("ours", "other", "1\n");
+    const QString head = repo.head();
+    repo.write("file", "1\n2\n3\n4\nstaged\n6\n7\n8\n9\n");
+    repo.git({"add", "file"});
+    repo.write("file", "1\n2\n3\n4\nstaged\n6\n7\n8\nedited\n");
+    const QString changes = repo.git({"diff", "HEAD"}) + repo.git({"diff", "--cached"});
+
+    for (const auto& step : {std::function([&] { return Git::merge("side", true, here).move; }),
+                             std::function([&] { return Git::rebase("side", true, here); })}) {
+        const HeadMove move = step();
+        EXPECT_EQ(repo.read("file"), "theirs\n2\n3\n4\nstaged\n6\n7\n8\nedited\n");
+        Git::undo(move, here);
+        EXPECT_EQ(repo.head(), head);
+        EXPECT_EQ(repo.git({"diff", "HEAD"}) + repo.git({"diff", "--cached"}), changes);
+        EXPECT_EQ(repo.git({"stash", "list"}), "");
+    }
+}
+
 TEST_F(HeadMoves, NameTheChangesThatClashWithNewOnes) {
     repo.write("other", "1\n");
     const QString first = repo.commit("first", "file", "1\n");

@@ -4,6 +4,7 @@
 #include "git/WorkingTree.h"
 #include "git/branches/AssumedFiles.h"
 #include "git/branches/History.h"
+#include "git/branches/OwnEdits.h"
 #include "git/branches/Snapshot.h"
 #include "git/branches/StagedAgain.h"
 #include "git/branches/Stash.h"
@@ -77,6 +78,18 @@ HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
     return move;
 }
 
+// They may be in the very files that change.
+static void bringChangesAlong(const std::function<void()>& step, const Location& repo) {
+    const StagedAgain staged(repo);
+    const QString aside = "before going back";
+    const Carried carried = carryChanges(aside, step, repo);
+    if (carried.refusal) throw *carried.refusal;
+    if (!carried.clash) return;
+    const QString clash = say("The branch is back, but some of your local changes clash with it. They are in git's stash: “%1”.",
+                              "分支已恢复，但你的部分本地改动与它冲突，它们保存在贮藏里：“%1”。");
+    throw WorkingTree::Failure{{fill(clash, asideMark + aside)}};
+}
+
 void undo(const HeadMove& move, const Location& repo) {
     if (currentBranch(repo) != move.branch || WorkingTree::head(repo) != move.after)
         throw WorkingTree::Failure{{say("HEAD has moved since, so it was left alone.", "之后 HEAD 又变了，所以没有撤销。")}};
@@ -89,7 +102,9 @@ void undo(const HeadMove& move, const Location& repo) {
     const AssumedAside assumed(repo);
     std::optional<AnnouncedAside> aside;
     if (move.mode == ResetMode::hard) aside.emplace(repo);
-    resetTo(move.before, move.mode == ResetMode::hard ? ResetMode::keep : move.mode, move.snapshot, repo);
+    const ResetMode mode = move.mode == ResetMode::hard ? ResetMode::keep : move.mode;
+    const auto goBack = [&] { resetTo(move.before, mode, move.snapshot, repo); };
+    move.broughtChanges ? bringChangesAlong(goBack, repo) : goBack();
     // One that has moved on since stays where it is.
     for (const HeadMove::Other& other : move.others)
         quietly([&] { runData({"update-ref", "refs/heads/" + other.branch, other.before, other.after}, repo); });

@@ -21,6 +21,7 @@ struct HeadMove {
     QString before, after;                         // commits
     bool wentToPushed = false;                     // a remote had `after` already, and misses nothing when the branch goes back
     ResetMode mode = ResetMode::keep;
+    bool broughtChanges = false;                   // local ones came along, and go back with it
     std::optional<QString> snapshot = {};          // a stash with the files that a hard reset has thrown away; in no list
     WorkingTree::IndexEntryMap index = {};         // what a mixed reset has changed in the index
     struct Other {

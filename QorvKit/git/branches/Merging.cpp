@@ -36,6 +36,7 @@ Merged merge(const QString& target, bool autostash, const Location& repo) {
     HeadMove move;
     mergeWhole(target, changes.isUsed(), [&] { move = moveHead(command, repo); }, repo);
     if (move.after == move.before) return {MergeOutcome::upToDate, move};
+    move.broughtChanges = changes.isUsed();
     move.wentToPushed = isPushed(move.after, repo);
     return {withParents(move.after, repo).size() > 2 ? MergeOutcome::merged : MergeOutcome::fastForward, move};
 }

@@ -38,6 +38,7 @@ HeadMove runRebase(const QString& onto, const QStringList& arguments, bool autos
     const Tips before = takesBranchesAlong(repo) ? tips(repo) : Tips();
     HeadMove move;
     rebaseWhole(onto, [&] { move = moveHead(QStringList("rebase") + changes.options() + arguments, repo); }, repo);
+    move.broughtChanges = changes.isUsed();
     move.wentToPushed = isPushed(move.after, repo);
     const Tips after = before.isEmpty() ? Tips() : tips(repo);
     for (const auto& [branch, tip] : after.asKeyValueRange())

@@ -24,6 +24,7 @@ HeadMove stoppedMove(RepoOperation operation, const Location& repo) {
         const auto start = noted(QString(folder) + "orig-head"), branch = noted(QString(folder) + "head-name");
         if (!start || !branch) continue;
         move.before = decode(start->trimmed());
+        move.broughtChanges = noted(QString(folder) + "autostash").has_value();
         const QString name = branchName(pathFromBytes(branch->trimmed()));           // or "detached HEAD"
         move.branch = name.isEmpty() ? std::nullopt : std::optional(name);
     }
