@@ -374,11 +374,12 @@ TEST_F(HeadMoves, TakeAlongTheChangesThatCameAlong) {
     repo.write("file", "1\n2\n3\n4\nstaged\n6\n7\n8\nedited\n");
     const QString changes = repo.git({"diff", "HEAD"}) + repo.git({"diff", "--cached"});
 
-    for (const auto& step : {std::function([&] { return Git::merge("side", true, here).move; }),
-                             std::function([&] { return Git::rebase("side", true, here); })}) {
-        const HeadMove move = step();
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        const bool isHere = location == here;
+        const HeadMove move = isHere ? Git::merge("side", true, location).move : Git::rebase("side", true, location);
         EXPECT_EQ(repo.read("file"), "theirs\n2\n3\n4\nstaged\n6\n7\n8\nedited\n");
-        Git::undo(move, here);
+        Git::undo(move, location);
         EXPECT_EQ(repo.head(), head);
         EXPECT_EQ(repo.git({"diff", "HEAD"}) + repo.git({"diff", "--cached"}), changes);
         EXPECT_EQ(repo.git({"stash", "list"}), "");

@@ -10,6 +10,7 @@
 #include "store/rewriting/Picking.h"
 #include "store/rewriting/Resetting.h"
 #include "store/rewriting/RevisionMenus.h"
+#include "store/sync/Pulling.h"
 #include "store/syncing_fixture.h"
 
 namespace qorv {
@@ -102,6 +103,20 @@ TEST_F(Rewriting, GoesOnAfterEachConflict) {
     if (!dialog().isEmpty()) confirm();
     undo();
     EXPECT_EQ(repository.head(), before);
+}
+
+TEST_F(Rewriting, BringsBackACommitThatWasSkipped) {
+    openPushed();
+    theyPush("a");
+    repository.commit("Own", "a", "own\n");
+    const QString own = repository.head();
+    run(Pulling::pull, PullStrategy::rebase, false);
+    store->answerDialog(true);
+    run(Operations::skip);
+    confirm();
+    EXPECT_EQ(subjects(), "Their a, First");
+    undo();
+    EXPECT_EQ(repository.head(), own);
 }
 
 TEST_F(Rewriting, PutsChangesBackOnlyAtTheEndAndTellsIfTheyClash) {

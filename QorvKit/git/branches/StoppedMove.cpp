@@ -38,6 +38,7 @@ HeadMove stoppedMove(RepoOperation operation, const Location& repo) {
 HeadMove withEnd(HeadMove move, const Location& repo) {
     move.after = resolveCommit("HEAD", repo).value_or(QString());
     if (move.before.isEmpty()) move.before = move.after;       // a branch without commits cannot be brought back
+    move.wentToPushed = !move.after.isEmpty() && isPushed(move.after, repo);
     for (HeadMove::Other& other : move.others)
         other.after = resolveCommit("refs/heads/" + other.branch, repo).value_or(other.before);
     return move;

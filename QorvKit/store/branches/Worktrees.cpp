@@ -114,7 +114,8 @@ void showNew(AppStore& store, Project& project, const QString& folder) {
     const bool isLinked = main.gitDirectory && main.gitDirectory->path().contains("/worktrees/");
     if (isLinked) return AddingProjects::addFolders(store, {Location::folder(folder)});
     // Git takes long to fill a large one, and a refresh may have found it meanwhile.
-    if (const auto listed = AddingProjects::listedProject(store, Location::folder(folder))) return Viewing::select(store, *listed);
+    const auto listed = AddingProjects::listedProject(store, Location::folder(folder));
+    if (listed) return Viewing::select(store, *listed);
     store.awaitedSelection = folder;
     Activity::refresh(main);
 }
