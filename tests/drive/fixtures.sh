@@ -195,7 +195,8 @@ parted() {
     git -C app switch --quiet main
 }
 
-# "app" with a remote that asks as `ssh` does: for a new host, for a passphrase until it is right, and for a login in a hook.
+# "app" and its copy "twin" with a remote that asks as `ssh` does: for a new host, for a passphrase until it is right, and for a
+# login in a hook.
 guarded() {
     git init --quiet --bare server.git
     git init --quiet app
@@ -223,6 +224,7 @@ case $login in *"password=secret"*) printf '%s\n\n' "$login" | git credential ap
 END
     chmod +x ssh app/.git/hooks/pre-push
     git -C app config core.sshCommand "$folder/ssh"
+    cp -r app twin
 }
 
 # "app" has two commits, and its remote one, that the other lacks. It rebases, and signs by a key with a passphrase.

@@ -94,7 +94,7 @@ std::shared_ptr<AppStore> windowFor(const QString& folder) {
 void present(int number) {
     const auto asked = std::ranges::find(desk().asked, number, &Asked::number);
     if (asked == desk().asked.end()) return;
-    const auto command = asked->waiting.first().command.lock();
+    const auto command = asked->waiting.last().command.lock();
     const auto window = command ? windowFor(command->folder) : nullptr;
     if (!window) return cancel(number);
     asked->window = window;
@@ -105,6 +105,15 @@ void present(int number) {
     request.onWindowGone = [number] { present(number); };
     const ErrandScope whose(command->errand);
     window->presentDialog(std::move(request));
+}
+
+// Who waits for the same answer now may be looking, unlike the one whom the question has missed.
+void presentAnew(const Asked& asked) {
+    const auto window = asked.window.lock();
+    const bool isOpen = window && window->dialog.peek() && window->dialog.peek()->tag == tagOf(asked);
+    if (isOpen) return;
+    if (window) window->lateDialogs->withdraw(tagOf(asked));
+    present(asked.number);
 }
 
 // ---------------------------------------------------------------------------------------------------- The questions
@@ -120,7 +129,11 @@ void ask(const Question& question) {
                                  RepositoryWork::of(Location::folder(command->folder))->awaitUser()};
     auto& all = desk().asked;
     const auto same = std::ranges::find(all, question.subject, &Asked::subject);
-    if (same != all.end() && question.subject.kind != LoginSubject::Kind::once) return same->waiting.append(waiting);
+    if (same != all.end() && question.subject.kind != LoginSubject::Kind::once) {
+        const bool isSomebodyElse = same->waiting.last().command.lock() != command;
+        same->waiting.append(waiting);
+        return isSomebodyElse ? presentAnew(*same) : void();
+    }
     all.append({.number = question.number, .subject = question.subject, .wasRefused = known.wasRefused, .waiting = {waiting}});
     present(question.number);
 }
