@@ -46,6 +46,7 @@ bool canStopTracking(const TreeRow& row, const Project& project) {
 }
 
 std::optional<FileMove> moveOnto(const TreeRow& row, const QStringList& files, const Project& project) {
+    if (project.url.isRemote()) return {};         // a folder of that name may be here, too
     const QString folder = row.isDirectory ? row.path : parentPath(row.path);
     const QString root = project.url.path();
     for (const auto& file : files) {
