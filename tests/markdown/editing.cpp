@@ -223,6 +223,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"[ab](c)‸", u"⌫ \"x", u"[ax‸](c)"},
         {u"a ![b](c)‸", u"⌫", u"a ‸"},
         {u"a ![b](c)‸ d", u"⌘⌫", u"a ‸ d"},
+        {u"a ‹b\n\n1. c\n   d ‸e\n\n   f\n2. g", u"⌫", u"a ‸\n1. e\n\n   f\n2. g"},
+        {u"a [![b](c‹.png)](d) e\n\nf ‸g", u"⌫", u"a ‸g"},
         {u"[a](bc‸)", u"⌫", u"[a](b‸)"},
         {u"a **‹b** c‸ d", u"\"x", u"a **x‸** d"},
         {u"a ‹b **c‸ d** e", u"⌘X ⌘V", u"a b **c‸ d** e"},

@@ -44,6 +44,7 @@ class Replacement {
         keepOffMarks();
         if (lineAt(gone.from).kind == Kind::tableDelimiter && gone.to <= lineAt(gone.from).range.to) return withDelimiter();
         if (isLiteral()) return asItIs();
+        takeWholeLetters();
         const bool takesWords = marked.hasWords(gone);
         takeUnderline();
         if (lineOf(gone.from) == lineOf(gone.to)) return inLine();
@@ -64,7 +65,10 @@ class Replacement {
         const int start = kept.front().from, keptLine = start + (text[start] == u'\n');
         EditDraft draft = withMarks(kept);
         if (isOwnLine && by.isEmpty() && isLineStart(gone.from)) draft.caret = gone.to;        // behind its marks
-        return LineNeighbours(document, text, gone, true, keptLine).separate(passage, draft);
+        const auto separated = LineNeighbours(document, text, gone, true, keptLine).separate(passage, draft);
+        if (separated || !isOwnLine || (kept = marksOfItems()).empty()) return separated;
+        const int item = kept.front().from;
+        return LineNeighbours(document, text, gone, true, item + (text[item] == u'\n')).separate(passage, withMarks(kept));
     }
 
    private:
@@ -137,6 +141,12 @@ class Replacement {
         if (last.kind == Kind::thematicBreak && gone.to > last.contentStart) gone.to = last.range.to;
     }
 
+    // Half a picture is none.
+    void takeWholeLetters() {
+        if (gone.isEmpty()) return;
+        gone = {std::min(gone.from, marked.letterAt(gone.from).from), std::max(gone.to, marked.letterAt(gone.to - 1).to)};
+    }
+
     // The line that makes a table of those around it.
     std::optional<WrittenEdit> withDelimiter() const {
         const WrittenEdit written = asItIs();
@@ -186,6 +196,28 @@ class Replacement {
         if (gone.from <= firstShown(document, text, first)) gone.from = document.lines[size_t(first)].range.from;
         const int start = document.lines[size_t(last)].range.from;
         return {{start - !isLineStart(gone.from), std::max(start, std::min(gone.to, firstLetter(document, text, last)))}};
+    }
+
+    // Of the items that begin in the range and go on behind it: what is left of them stays one.
+    std::vector<Range> marksOfItems() {
+        using Prefix = MarkdownDocument::Prefix;
+        const int first = lineOf(gone.from), last = lineOf(gone.to);
+        const auto own = document.prefixes(last);
+        std::vector<Range> kept;
+        for (size_t level = 0; level < own.size(); ++level) {
+            const auto begins = [&](int line) {
+                const auto prefixes = document.prefixes(line);
+                return prefixes.size() > level && prefixes[level].kind == Prefix::Kind::item;
+            };
+            if (own[level].kind == Prefix::Kind::quote) return {};
+            int line = last;
+            while (line > first && !begins(line)) --line;
+            if (line == first) continue;
+            const Range start = document.lines[size_t(line)].range, mark = document.prefixes(line)[level].range;
+            kept.push_back({kept.empty() ? start.from - !isLineStart(gone.from) : mark.from, mark.to});
+        }
+        gone.to = std::max(gone.to, std::min(firstLetter(document, text, last), lineAt(gone.to).range.to));
+        return kept;
     }
 
     // Of a row, when several of its cells lose something.

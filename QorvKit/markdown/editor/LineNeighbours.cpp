@@ -140,12 +140,16 @@ bool LineNeighbours::areKept(const EditedPassage& passage, const WrittenEdit& wr
     for (int line = passage.lines.from; line < first; ++line)
         if (!isKept(line, line + tried.line)) return false;
     const int next = lastIsKept() ? last : last + 1;
-    for (int line = next; line < passage.lines.to; ++line)
-        if (!isKept(line, lineNow(written.placeOf(document.lines[size_t(line)].range.to)))) return false;
+    const int keptNow = keptLine ? lineNow(written.placeOf(*keptLine)) : -1;
+    for (int line = next; line < passage.lines.to; ++line) {
+        const int lineNew = lineNow(written.placeOf(document.lines[size_t(line)].range.to));
+        const bool joinsKept = line == last && lineNew == keptNow;
+        if (!joinsKept && !isKept(line, lineNew)) return false;
+    }
     const int nextNow = lineNow(written.placeOf(document.lines[size_t(last)].range.to)) + next - last;
     const bool flowedOn = next > 0 && goesOnBelow(document, next - 1);
     if (!flowedOn && !mayFlowTogether() && nextNow > 0 && goesOnBelow(now, nextNow - 1)) return false;
-    if (keptLine && !isKept(document.lineIndex(*keptLine), lineNow(written.placeOf(*keptLine)))) return false;
+    if (keptLine && !isKept(document.lineIndex(*keptLine), keptNow)) return false;
     if (isWhole()) return true;
 
     // What is left of the lines that it touches goes on as one of them.
