@@ -90,11 +90,11 @@ bool ChangesShown::operator==(const ChangesShown& other) const {
 }
 
 ChangeList::ChangeList() : ListMaker(madeOf) {
-    auto& flat = Settings::shared().changes.flatList;
-    flatness = flat.onWrite([this, &flat](bool) {
+    const auto follow = [this, &flat = Settings::shared().changes.flatList] {
         if (flat.peek() != asked.peek().isFlat) ask([&](ChangesAsked& asked) { asked.isFlat = flat.peek(); });
-    });
-    ask([&](ChangesAsked& asked) { asked.isFlat = flat.peek(); });
+    };
+    flatness = Settings::shared().changes.flatList.onWrite([follow](bool) { follow(); });
+    follow();
 }
 
 void ChangeList::filter(const QString& part) {

@@ -63,12 +63,18 @@ class Alongside {
     std::future<T> running;                        // its destructor waits for the work
 };
 
+// The system reads a file each time that it is asked, which takes longer than making the rows of a small folder.
+inline qsizetype coreCount() {
+    static const qsizetype count = std::max(1u, std::thread::hardware_concurrency());
+    return count;
+}
+
 // Cuts the places from 0 to `count` into one stretch for each core, none shorter than `least`, and returns in order what
 // `work(from, to)` gives for each. The caller's thread does the first one, so little work starts no thread at all.
 template <class F>
 auto inStretches(qsizetype count, qsizetype least, const F& work) {
     using Result = std::invoke_result_t<const F&, qsizetype, qsizetype>;
-    const qsizetype parts = std::clamp<qsizetype>(count / least, 1, std::max(1u, std::thread::hardware_concurrency()));
+    const qsizetype parts = std::clamp<qsizetype>(count / least, 1, coreCount());
     const auto stop = currentStop();
     const auto errand = Errand::current();
     std::vector<std::future<Result>> running;
