@@ -6,7 +6,7 @@
 #include "git/status/StaleIndex.h"
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
-#include "model/CommitsElsewhere.h"
+#include "model/GitElsewhere.h"
 #include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "platform/files/paths.h"
@@ -266,8 +266,8 @@ void Following::startWatching() {
         startPolling();
         return;
     }
-    if (!commitsElsewhere && project.gitDirectory)
-        commitsElsewhere = std::make_unique<CommitsElsewhere>(project.url, *project.gitDirectory);
+    if (!gitElsewhere && project.gitDirectory)
+        gitElsewhere = std::make_unique<GitElsewhere>(project.url, *project.gitDirectory);
     // The first status does not wait for it.
     if (!watch && !project.needsAccess.peek() && project.hasLoaded.peek()) learnIgnored();
 }
@@ -276,7 +276,7 @@ void Following::stopWatching() {
     findingIgnored.cancel();
     watch.reset();
     gitWatch.reset();
-    commitsElsewhere.reset();
+    gitElsewhere.reset();
     pollTimer = {};
 }
 

@@ -6,7 +6,7 @@
 #include "git/status/LineCounts.h"
 #include "git/status/RepoStatus.h"
 #include "model/CommitChoices.h"
-#include "model/CommitsElsewhere.h"
+#include "model/GitElsewhere.h"
 #include "model/RepositoryWatch.h"
 #include "platform/tasks/tasks.h"
 #include "platform/tasks/timers.h"
@@ -64,7 +64,7 @@ class Following {
     std::unique_ptr<RepositoryWatch> watch;
     std::unique_ptr<RepositoryWatch> gitWatch;     // of Git folders that lie elsewhere
     std::optional<RepositoryWatch::GitFolders> gitFolders;
-    std::unique_ptr<CommitsElsewhere> commitsElsewhere;
+    std::unique_ptr<GitElsewhere> gitElsewhere;
     Timer pollTimer;
     int pollTicks = 0;
     Job refreshTask;

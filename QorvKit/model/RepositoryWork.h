@@ -83,7 +83,7 @@ class RepositoryWork {
     bool isChanging() const;                       // whoever quits waits for it; what can be stopped does not count
     static bool isAnyChanging();
 
-    TaskSlot commitElsewhere;                      // whose hooks have been seen, or are looked for
+    TaskSlot gitElsewhere;                         // that has put files aside, or may
 
     Job backgroundFetch;
     static void stopBackgroundFetches();           // of all; never waits

@@ -6,8 +6,12 @@
 #include "platform/processes/running.h"
 #include "platform/text/text.h"
 
+#include <QSet>
+
 #include <algorithm>
 #include <array>
+
+#include <unistd.h>
 
 namespace qorv::Git {
 
@@ -17,6 +21,8 @@ bool isGit(pid_t id) {
     const QByteArray program = process::commandLine(id).value(0);
     return program.mid(program.lastIndexOf('/') + 1) == "git";
 }
+
+QString folderOf(pid_t id) { return files::linkTarget(fill("/proc/%1/cwd", id)).value_or(QString()); }
 
 bool isEditor(pid_t id) {                          // for the message of a commit
     const QByteArrayList line = process::commandLine(id);
@@ -47,13 +53,22 @@ bool hasAutostash(const QString& folder) {
 
 }  // namespace
 
+QList<Location> whereGitRuns(const QList<Location>& repositories) {
+    QSet<QString> folders;
+    for (const process::Running& other : process::allRunning())
+        if (other.parent != getpid() && isGit(other.id)) folders.insert(folderOf(other.id));
+    QList<Location> found = repositories;
+    found.removeIf([&](const Location& repo) { return repo.isRemote() || !folders.contains(realPath(repo.path())); });
+    return found;
+}
+
 FilesAside filesAside(const Location& repo) {
     if (repo.isRemote()) return FilesAside::No;
     const QString folder = realPath(repo.path());
     const auto all = process::allRunning();
     bool mayHaveStashed = false, mayCallHooks = false;
     for (const process::Running& git : all) {
-        if (!isGit(git.id) || files::linkTarget("/proc/" + QString::number(git.id) + "/cwd") != folder) continue;
+        if (!isGit(git.id) || folderOf(git.id) != folder) continue;
         const auto hasStarted = [&](bool (*kind)(pid_t)) {
             return std::ranges::any_of(all,
                                        [&](const process::Running& other) { return other.parent == git.id && kind(other.id); });

@@ -5,6 +5,8 @@
 
 #include "platform/files/location.h"
 
+#include <QList>
+
 namespace qorv::Git {
 
 enum class FilesAside {
@@ -15,5 +17,8 @@ enum class FilesAside {
 
 // In this working tree, now. Only on this machine. Blocks for milliseconds.
 FilesAside filesAside(const Location& repo);
+
+// Those of them in which a Git runs that is not from here. Asks the system once for all.
+QList<Location> whereGitRuns(const QList<Location>& repositories);
 
 }  // namespace qorv::Git

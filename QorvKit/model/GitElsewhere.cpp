@@ -1,4 +1,4 @@
-#include "model/CommitsElsewhere.h"
+#include "model/GitElsewhere.h"
 
 #include "git/status/FilesAside.h"
 #include "model/RepositoryWork.h"
@@ -13,7 +13,7 @@ namespace {
 
 void waitForFiles(const Location& repository) {
     const auto work = RepositoryWork::of(repository);
-    work->commitElsewhere.queue(work, [work = work.get(), repository]() -> Task<> {
+    work->gitElsewhere.queue(work, [work = work.get(), repository]() -> Task<> {
         if (work->isStill()) co_return;            // that work is from here
         std::shared_ptr<void> still;
         for (;;) {
@@ -26,16 +26,31 @@ void waitForFiles(const Location& repository) {
     });
 }
 
+// Hundreds of repositories may be opened together, and mostly Git runs in none of them.
+void lookAtBeginning(const Location& repository) {
+    static QList<Location> opened;
+    static Job looking;
+    opened.append(repository);
+    if (looking.running()) return;
+    looking = spawn([]() -> Task<> {
+        while (!opened.isEmpty()) {
+            co_await sleepFor(std::chrono::milliseconds(50));
+            const auto found = co_await background([all = std::exchange(opened, {})] { return Git::whereGitRuns(all); });
+            for (const Location& each : found) waitForFiles(each);
+        }
+    });
+}
+
 }  // namespace
 
 // Git locks the index before the hooks of a commit begin, also when it has nothing to write there. A pull fetches first.
-CommitsElsewhere::CommitsElsewhere(const Location& repository, const Location& gitDirectory)
+GitElsewhere::GitElsewhere(const Location& repository, const Location& gitDirectory)
     : watch({gitDirectory.path()}, [](const QString&) { return Depth::OnlyItself; }, [repository](const Changes& changes) {
           const auto isBegin = [](const QString& path) { return path.endsWith("/index.lock") || path.endsWith("/FETCH_HEAD"); };
           if (changes.everything || std::ranges::any_of(changes.paths, isBegin))
               onMain([repository] { waitForFiles(repository); });
       }) {
-    waitForFiles(repository);
+    lookAtBeginning(repository);
 }
 
 }  // namespace qorv

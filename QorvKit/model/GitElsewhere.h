@@ -9,9 +9,9 @@
 
 namespace qorv {
 
-class CommitsElsewhere {
+class GitElsewhere {
    public:
-    CommitsElsewhere(const Location& repository, const Location& gitDirectory);        // one may run already
+    GitElsewhere(const Location& repository, const Location& gitDirectory);            // it may run already
 
    private:
     FolderWatch watch;
