@@ -176,6 +176,10 @@ TEST(Status, CountsWhatIsStillToBePushedToAFork) {
     EXPECT_EQ(status.pushedTo, "fork/main");
     repo.git({"push", "--quiet", "fork", "main"});
     EXPECT_EQ(toPush(), 0);
+    repo.git({"push", "--quiet", "--force", "fork", "main~1:main"});       // of which Git's own status does not tell
+    EXPECT_EQ(toPush(), 1);
+    repo.git({"push", "--quiet", "fork", "main"});
+    EXPECT_EQ(toPush(), 0);
     repo.commit("Third");
     EXPECT_EQ(toPush(), 1);
 

@@ -67,6 +67,16 @@ void readHeader(QByteArrayView record, RepoStatus& status) {
     }
 }
 
+// They stand first. Returns the rest.
+QByteArrayView readHeaders(QByteArrayView porcelain, RepoStatus& status) {
+    while (porcelain.startsWith('#')) {
+        const auto parts = fields(porcelain, '\0', 2);
+        readHeader(parts.front(), status);
+        porcelain = parts.size() == 2 ? parts.back() : QByteArrayView();
+    }
+    return porcelain;
+}
+
 // "1 XY sub mH mI mW hH hI path", and "2 XY sub mH mI mW hH hI Xscore path" whose old path is the next record.
 std::optional<FileChange> readTracked(QByteArrayView record, QByteArrayView oldPath) {
     const size_t count = record.startsWith('2') ? 10 : 9;
@@ -166,16 +176,12 @@ RepoStatus parseStatus(QByteArrayView porcelain) {
     };
     RepoStatus status;
     std::vector<Entry> entries;
-    const auto all = records(porcelain);
+    const auto all = records(readHeaders(porcelain, status));
     entries.reserve(all.size());
     for (size_t i = 0; i < all.size(); i++) {
         const QByteArrayView record = all[i];
-        if (record[0] == '#') {
-            readHeader(record, status);
-        } else {
-            const bool hasOldPath = record[0] == '2' && i + 1 < all.size();      // even when the record makes no sense
-            entries.push_back({record, hasOldPath ? all[++i] : QByteArrayView()});
-        }
+        const bool hasOldPath = record[0] == '2' && i + 1 < all.size();          // even when the record makes no sense
+        entries.push_back({record, hasOldPath ? all[++i] : QByteArrayView()});
     }
     const auto read = [&](qsizetype from, qsizetype to) {
         QList<FileChange> changes;
@@ -287,7 +293,12 @@ static bool tellsAll(const RepoStatus& status) {
 static RepoStatus statusHere(const QStringList& command, const Location& repo, const RepoStatus& last) {
     const QByteArray printed = runData(command, repo);
     const size_t output = qHash(printed, 1);
-    if (output == last.output) return last;
+    if (output == last.output) {
+        RepoStatus same = last;
+        same.pushedTo.reset();                     // what a fork has may be new: that is counted from Git's own number again
+        readHeaders(printed, same);
+        return same;
+    }
     RepoStatus status = parseStatus(printed);
     if (tellsAll(status)) status.output = output;
     return status;
