@@ -141,7 +141,7 @@ TEST_F(InWindow, TheKeyboardMovesAlsoWhileAnotherWindowIsInFront) {
 TEST_F(InWindow, MenusOfTheKeyboardOpenWhereItIs) {
     const auto menu = [] { return Menu{{.title = "item", .run = [] {}}}; };
     const KeyCatcher keys{.name = {}, .onKey = [&](const InputEvent& event) {
-        return event.key == Key::Return && (popUpMenuAtMouse(menu()), true);
+        return event.key == Key::Return && (popUpWhereAsked(menu()), true);
     }};
     auto& host = show(VStack({Spacer(), Text("button").padding(20, 10).onClick([] {}).contextMenu(menu).background(keys)}));
     for (auto* widget : host.findChildren<QWidget*>()) giveFocus(widget);

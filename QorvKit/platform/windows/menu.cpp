@@ -110,7 +110,7 @@ static PointerPlace askedPlace() {
     return {window, focused->mapTo(window, shown.bottomLeft() + below)};
 }
 
-void popUpMenuAtMouse(Menu menu) {
+void popUpWhereAsked(Menu menu) {
     const auto place = askedPlace();
     if (place.window) return popUp(std::move(menu), place.window, place.pos);
     if (auto* window = keyWindow()) popUp(std::move(menu), window, window->mapFromGlobal(QPointF(QCursor::pos())));

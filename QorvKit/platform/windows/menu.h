@@ -37,7 +37,7 @@ using Menu = std::vector<MenuItem>;
 // What is chosen runs only while `over` lives and `isWanted` says so, if it is given: whoever made the menu may have gone since.
 // So items capture what they need as it is, `this` of a widget or of a component included.
 void popUp(Menu, QWidget* over, QPointF at, std::function<bool()> isWanted = {});         // `at` in `over`
-void popUpMenuAtMouse(Menu);                       // where the pointer was last seen, over that window
+void popUpWhereAsked(Menu);                        // at the pointer, or below the view whose key has asked for it
 
 // For a menu that has to wait for its contents: remembers place and window of the pointer's last event. `popUp` does nothing
 // when the window has lost the keyboard meanwhile.

@@ -96,7 +96,7 @@ struct CommitButton : Component {
 };
 
 void CommitButton::showMore() const {
-    popUpMenuAtMouse({{.title = say("Commit and Push…", "提交并推送…"), .run = pushAlso, .keys = pushKeys}});
+    popUpWhereAsked({{.title = say("Commit and Push…", "提交并推送…"), .run = pushAlso, .keys = pushKeys}});
 }
 
 View CommitButton::body() {

@@ -109,7 +109,7 @@ void TerminalPanel::openTab() const {
     const auto* tab = shown();
     const auto* owner = tab && tab->projectID ? store->project(*tab->projectID) : nullptr;
     const Project& target = owner ? *owner : *project;
-    popUpMenuAtMouse({
+    popUpWhereAsked({
         {.title = fill(say("New Tab in %1", "在 %1 中新建标签"), target.name.peek()),
          .run = [terminals, id = target.id, folder = target.url] { terminals->open(id, folder); }},
         {.title = say("New Tab in Home Folder", "在主目录新建标签"),
