@@ -106,8 +106,6 @@ Task<> KeptChoices::load() {
     if (!std::exchange(isLoaded, true) && version == 0) now.set(std::move(found));
 }
 
-CommitChoices KeptChoices::fromDisk(const Location& repository) { return of(repository)->file->read(); }
-
 void KeptChoices::keep(const CommitChoices& choices) {
     if (choices.isSharedWith(now.peek())) return;
     now.set(choices);

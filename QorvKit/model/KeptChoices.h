@@ -22,7 +22,6 @@ class KeptChoices {
     Task<> load();                                 // until this has ended nobody knows what is left out
 
     static void flush();                           // all that waits to be written. At quit
-    static CommitChoices fromDisk(const Location& repository);           // as the next start will find them. Blocks
     static Signal<const QString&>& problems();     // for the user: they could not be written
 
    private:

@@ -158,14 +158,6 @@ class Arrangement {
     Placement& placement;
 };
 
-std::optional<Region> regionAtCorner(const Frames& frames, QPointF corner, QPointF (QRectF::*cornerOf)() const) {
-    for (auto& [region, frame] : frames) {
-        const QPointF distance = (frame.*cornerOf)() - corner;
-        if (std::abs(distance.x()) < 0.5 && std::abs(distance.y()) < 0.5) return region;
-    }
-    return {};
-}
-
 }  // namespace
 
 QString name(Preset preset) { return QString::fromUtf16(presetNames[size_t(preset)]); }
@@ -217,12 +209,12 @@ std::optional<QRectF> frame(Region region, const Frames& frames) {
     return found == frames.end() ? std::nullopt : std::optional(found->second);
 }
 
-std::optional<Region> topLeadingRegion(const Frames& frames, const QRectF& bounds) {
-    return regionAtCorner(frames, bounds.topLeft(), &QRectF::topLeft);
-}
-
 std::optional<Region> topTrailingRegion(const Frames& frames, const QRectF& bounds) {
-    return regionAtCorner(frames, bounds.topRight(), &QRectF::topRight);
+    for (auto& [region, frame] : frames) {
+        const QPointF distance = frame.topRight() - bounds.topRight();
+        if (std::abs(distance.x()) < 0.5 && std::abs(distance.y()) < 0.5) return region;
+    }
+    return {};
 }
 
 }  // namespace qorv::WindowLayout

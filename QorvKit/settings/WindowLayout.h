@@ -64,7 +64,6 @@ Placement frames(const Node& tree, const QSet<Region>& shown, const QMap<SizeKey
                  double viewerMinimum);
 
 std::optional<QRectF> frame(Region, const Frames&);
-std::optional<Region> topLeadingRegion(const Frames&, const QRectF& bounds);
 std::optional<Region> topTrailingRegion(const Frames&, const QRectF& bounds);
 
 }  // namespace qorv::WindowLayout

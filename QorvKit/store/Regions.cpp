@@ -203,12 +203,6 @@ static WindowLayout::Placement testLayout(const AppStore& store) {
 
 bool showsProjectTabs(const AppStore& store) { return store.settings.projects.projectTabs && !store.single; }
 
-bool isTopLeadingRegion(const AppStore& store, Region region) {
-    if (store.isFullScreen || region == Region::sidebar || showsProjectTabs(store)) return false;
-    auto layout = testLayout(store);
-    return WindowLayout::topLeadingRegion(layout.frames, layout.bounds) == region;
-}
-
 bool isTopTrailingRegion(const AppStore& store, Region region) {
     auto layout = testLayout(store);
     if (WindowLayout::frame(Region::viewer, layout.frames)) return region == Region::viewer;

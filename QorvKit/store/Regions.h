@@ -32,8 +32,7 @@ void showListTab(AppStore&, ProjectTab);           // or hides the list, when th
 void stepProject(AppStore&, int step);
 void applyLayout(AppStore&, WindowLayout::Preset);
 bool showsProjectTabs(const AppStore&);            // along the top of the window
-bool isTopLeadingRegion(const AppStore&, Region);  // its header leaves room for the window's buttons
-bool isTopTrailingRegion(const AppStore&, Region);                       // its header carries the switches of the regions
+bool isTopTrailingRegion(const AppStore&, Region); // its header carries the switches of the regions
 bool reachesWindowTop(const AppStore&, Region);
 
 }  // namespace Regions

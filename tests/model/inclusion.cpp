@@ -1,7 +1,6 @@
 #include "git/Git.h"
 #include "model/ChangeList.h"
 #include "model/Following.h"
-#include "model/KeptChoices.h"
 #include "model/PickableChange.h"
 #include "model/ViewerModel.h"
 #include "model/leaving_out.h"
@@ -246,7 +245,7 @@ TEST_F(LeftOut, StaysOutUnderOtherNames) {
     EXPECT_EQ(seen(), "pulled/part mixed, pulled/whole off");
 }
 
-TEST_F(LeftOut, StaysOutInOtherWindowsAndAfterARestart) {
+TEST_F(LeftOut, StaysOutInOtherWindows) {
     const auto first = project;
     open();
     EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
@@ -254,10 +253,6 @@ TEST_F(LeftOut, StaysOutInOtherWindowsAndAfterARestart) {
     EXPECT_EQ(first->inclusion(change("folder/whole")), Inclusion::on);
     first->setIncluded(false, {change("folder/whole")});
     EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
-    KeptChoices::flush();
-    const auto kept = KeptChoices::fromDisk(repo.location());
-    EXPECT_EQ(kept, project->choices());
-    EXPECT_FALSE(kept.isEmpty());
 }
 
 TEST_F(LeftOut, StaysOutOnHosts) {

@@ -79,16 +79,11 @@ TEST(WindowLayout, HoldsWhatThePreferencesSay) {
     }
 }
 
-TEST(WindowLayout, KnowsTheRegionsInTheUpperCorners) {
+TEST(WindowLayout, KnowsTheRegionInTheUpperRightCorner) {
     const QRectF bounds(0, 0, 1200, 800);
-    const auto corners = [&](Preset preset, QSet<Region> shown) {
-        const auto placed = laidOut(preset, 1200, shown).frames;
-        return std::pair(topLeadingRegion(placed, bounds), topTrailingRegion(placed, bounds));
-    };
-    EXPECT_EQ(corners(Preset::standard, everything), std::pair(std::optional(Region::sidebar), std::optional(Region::viewer)));
-    EXPECT_EQ(corners(Preset::terminalRight, everything - QSet{Region::sidebar}),
-              std::pair(std::optional(Region::list), std::optional(Region::terminal)));
-    EXPECT_EQ(topLeadingRegion({}, bounds), std::nullopt);
+    EXPECT_EQ(topTrailingRegion(laidOut(Preset::standard, 1200, everything).frames, bounds), Region::viewer);
+    EXPECT_EQ(topTrailingRegion(laidOut(Preset::terminalRight, 1200, everything).frames, bounds), Region::terminal);
+    EXPECT_EQ(topTrailingRegion({}, bounds), std::nullopt);
 }
 
 }  // namespace

@@ -90,27 +90,17 @@ TEST_F(RegionsTest, AreTheSameInTheNextWindow) {
     EXPECT_EQ(preferences().boolean("listVisible"), false);
 }
 
-TEST_F(RegionsTest, KnowTheCornersOfTheWindow) {
+TEST_F(RegionsTest, KnowTheUpperEdgeOfTheWindow) {
     selectSomething();
-    struct Case {
-        QSet<AppStore::Region> shown;
-        std::optional<AppStore::Region> leading;
-        AppStore::Region trailing;
-    };
-    for (const auto& [shown, leading, trailing] : QList<Case>{{{sidebar, list, viewer, terminal}, {}, viewer},
-                                                              {{list, viewer, terminal}, list, viewer},
-                                                              {{sidebar, list, terminal}, {}, terminal}}) {
+    const QList<std::pair<QSet<AppStore::Region>, AppStore::Region>> cases = {
+        {{sidebar, list, viewer, terminal}, viewer}, {{list, viewer, terminal}, viewer}, {{sidebar, list, terminal}, terminal}};
+    for (const auto& [shown, trailing] : cases) {
         showOnly(shown);
-        for (auto region : WindowLayout::regions) {
-            EXPECT_EQ(Regions::isTopLeadingRegion(*store, region), leading == region);
-            EXPECT_EQ(Regions::isTopTrailingRegion(*store, region), trailing == region);
-        }
+        for (auto region : WindowLayout::regions) EXPECT_EQ(Regions::isTopTrailingRegion(*store, region), trailing == region);
     }
     showOnly({list, viewer, terminal});
     EXPECT_TRUE(Regions::reachesWindowTop(*store, viewer));
     EXPECT_FALSE(Regions::reachesWindowTop(*store, terminal));
-    store->isFullScreen.set(true);
-    EXPECT_FALSE(Regions::isTopLeadingRegion(*store, list));
     store->settings.projects.projectTabs.set(true);
     EXPECT_FALSE(Regions::reachesWindowTop(*store, viewer));
 }
