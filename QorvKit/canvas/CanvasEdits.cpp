@@ -30,8 +30,7 @@ void CodeCanvasView::followEditor() {
         tellEdit(*this, *this, outcomes);
         int line = beforeChange.line;
         for (const EditorSession::Outcome& outcome : outcomes) line = outcome.raw.moved(line, line);
-        const double moved = line < rowCount(Side::right) ? screenY(line) - beforeChange.y : 0;
-        if (container && std::abs(moved) >= 0.5) scrollRightText(moved);
+        showLineAt(line, beforeChange.y);
         setSelection(rowsOf(editor->selection));
         followCaret();
     });

@@ -207,6 +207,24 @@ CodeCanvasView::Viewport CodeCanvasView::viewportAt(QPointF origin) {
     return result;
 }
 
+double CodeCanvasView::screenY(int rightLine) {
+    return screenRow(paneRowOfLine(rightLine, Side::right), Side::right) * codeFont.lineHeight - viewport().rightY;
+}
+
+std::pair<int, double> CodeCanvasView::lineLookedAt() {
+    const auto selected = editorSelection();
+    const double caret = selected ? screenY(selected->head.row) : -1;
+    if (caret >= 0 && caret < height()) return {selected->head.row, caret};
+    const int top = topVisibleLine().first;
+    return {top, screenY(top)};
+}
+
+void CodeCanvasView::showLineAt(int rightLine, double y) {
+    if (!container || !isText() || rightLine >= document->right->lineCount()) return;
+    const double moved = screenY(rightLine) - y;
+    if (std::abs(moved) >= 0.5) scrollRightText(moved);
+}
+
 // Side by side a scrolled distance moves each pane by another one; one may even rest while the other goes on. So the way is
 // searched for.
 void CodeCanvasView::scrollRightText(double distance) {

@@ -82,7 +82,7 @@ void CodeCanvasView::setMode(Mode mode) {
 void CodeCanvasView::replaceDocumentKeepingPosition(const std::function<void()>& swap) {
     if (!document) return swap();
     const auto selected = editorSelection();
-    keepLineInPlace(lineLookedAt(), [&] {
+    keepLineInPlace([&] {
         swap();
         if (focusedHunk && *focusedHunk >= document->hunks.size()) focusedHunk.reset();
         rowsChanged();
@@ -92,18 +92,10 @@ void CodeCanvasView::replaceDocumentKeepingPosition(const std::function<void()>&
     });
 }
 
-void CodeCanvasView::keepLineInPlace(int rightLine, const std::function<void()>& change) {
-    const double before = screenY(rightLine);
+void CodeCanvasView::keepLineInPlace(const std::function<void()>& change) {
+    const auto [line, y] = lineLookedAt();
     change();
-    if (!container || rightLine >= rowCount(Side::right)) return;
-    const double moved = screenY(rightLine) - before;
-    if (std::abs(moved) >= 0.5) scrollRightText(moved);
-}
-
-int CodeCanvasView::lineLookedAt() {
-    const auto selected = editorSelection();
-    const double caret = selected ? screenY(selected->head.row) : -1;
-    return caret >= 0 && caret < height() ? selected->head.row : topVisibleLine().first;
+    showLineAt(line, y);
 }
 
 void CodeCanvasView::changeRoom(const std::function<void()>& change) {
@@ -113,11 +105,7 @@ void CodeCanvasView::changeRoom(const std::function<void()>& change) {
         update();
         if (container) container->syncContentSize();
     };
-    wrapsLines && isText() ? keepLineInPlace(lineLookedAt(), changeIt) : changeIt();
-}
-
-double CodeCanvasView::screenY(int rightLine) {
-    return screenRow(paneRowOfLine(rightLine, Side::right), Side::right) * codeFont.lineHeight - viewport().rightY;
+    wrapsLines && isText() ? keepLineInPlace(changeIt) : changeIt();
 }
 
 std::optional<TextSelection> CodeCanvasView::rowsOf(const std::optional<Selected>& selected) const {

@@ -214,6 +214,10 @@ class CodeCanvasView : public QWidget, public TextEditor {
     // Where the caret stands or the selection begins, else what is in view: in the right text.
     LinePosition editorLocation();
     std::pair<int, double> topVisibleLine();       // and which part of it has gone
+    // Of the right text: the caret's line while it is in sight, else the first one, with its height on the screen. Whatever has
+    // happened to the text meanwhile, it can be shown there again.
+    std::pair<int, double> lineLookedAt();
+    void showLineAt(int rightLine, double y);
     std::optional<QString> selectedText() const override;
     std::optional<std::pair<LineNumber, LineNumber>> selectedLineRange() const;      // in the right text, both included
     std::optional<LineSpan> selectedLineSpan() const;
@@ -269,8 +273,7 @@ class CodeCanvasView : public QWidget, public TextEditor {
     Viewport viewportAt(QPointF origin);
     void scrollRightText(double distance);
     double leftWidth() const;                      // of the left pane
-    void keepLineInPlace(int rightLine, const std::function<void()>& change);          // of the right text, on the screen
-    int lineLookedAt();                            // of the right text: the caret's while it is in sight, else the first one
+    void keepLineInPlace(const std::function<void()>& change);
     void changeRoom(const std::function<void()>& change);      // of wrapped lines: what is looked at keeps its place
     double widthOf(const LineAnnotations* blame) const;
 

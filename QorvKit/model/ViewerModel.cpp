@@ -1,7 +1,7 @@
 #include "model/ViewerModel.h"
 
 #include "canvas/CodeScrollContainer.h"
-#include "editing/KeptSelection.h"
+#include "diff/TextVersions.h"
 #include "git/Git.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/BlameColumn.h"
@@ -151,21 +151,36 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
             if (!editor || !editor->isDirty()) return reload();
         }
         if (keepPosition && container) selection = container->canvas->editorSelection();
-        if (selection && next->isText()) selection = keptSelection(*selection, editor->lines(), next->right->lines);
     } else {
         typed->saveUnasked();
     }
-    endEditing();
 
     // What was asked for last may never have been shown: the list found out more while it was loading.
     const bool stays = keepPosition && *shown && shown->root == request->root && shown->path == request->path &&
                        document->isText();
+    // Where what is looked at stands in `next`, while neither of the two texts is typed in.
+    std::optional<std::pair<int, double>> seen;
+    std::optional<int> focused;
+    if (stays && next->isText()) {
+        const TextVersions versions(document->right->lines, next->right->lines);
+        const auto now = [&](TextPosition at) {
+            const LinePosition found = versions.follow({at.row, at.column});
+            return TextPosition{found.line, found.column};
+        };
+        if (selection) selection = {now(selection->anchor), now(selection->head)};
+        if (*focusedHunk) focused = now({focusedLine, 0}).row;
+        if (container && container->canvas->scrollOrigin.y() > 0) {
+            seen = container->canvas->lineLookedAt();
+            seen->first = now({seen->first, 0}).row;
+        }
+    }
+    endEditing();
+
     document.set(next);
     shown.set(request);
     isLoading.set(false);
     hunkCount.set(int(next->hunks.size()));
     loadMilliseconds.set(next->loadMilliseconds);
-    const std::optional<int> formerHunk = *focusedHunk;
     focusedHunk.set({});
     armed.reset();
     markdown->updateMode();
@@ -179,7 +194,11 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     if (!stays || pendingLine) {
         landWhenLaidOut();
     } else {
-        if (formerHunk && *formerHunk < hunkCount) setFocusedHunk(formerHunk);
+        if (focused) {
+            focusedLine = *focused;
+            findFocusedHunk();
+        }
+        if (seen) container->canvas->showLineAt(seen->first, seen->second);
         goOnTyping();
     }
     find->searchAgain();

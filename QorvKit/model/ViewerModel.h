@@ -180,6 +180,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void goOnTyping();
     int visibleRowCount() const;
     void setFocusedHunk(std::optional<int> hunk);
+    void findFocusedHunk();                        // among other changes: the one at its place, or the next when it has gone
     void focusChange(int hunk);
     void placeCaretAtHunk(int hunk);
     std::optional<int> nextChange(int direction) const;
@@ -219,6 +220,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool landOnLastHunk = false;                   // after a step back into the file before
     bool wantsToEdit = false;                      // the text of the requested file, once it is there
     KeysAhead keysAhead;                           // what was typed for it by then
+    int focusedLine = 0;                           // where the focused change begins
     bool detachedFromFocus = false;                // the user has looked elsewhere since a change was focused
     struct Armed {
         int direction = 0;

@@ -94,7 +94,7 @@ void ViewerModel::applyHunks(const QList<Hunk>& hunks, const std::optional<QStri
 
 void ViewerModel::hunksChanged() {
     hunkCount.set(*document ? int(document->hunks.size()) : 0);
-    if (*focusedHunk && **focusedHunk >= hunkCount) setFocusedHunk({});
+    if (*focusedHunk) findFocusedHunk();
 }
 
 // ---------------------------------------------------------------------------------------------------- Beginning and end
@@ -144,6 +144,7 @@ void ViewerModel::textChanged(const QList<EditorSession::Outcome>& outcomes) {
         onLinesReplaced(edits);
     }
     if (editor->marked) return;                    // half a word is no edit yet
+    for (const auto& outcome : outcomes) focusedLine = outcome.raw.moved(focusedLine, focusedLine);
     refreshConflicts();
     hunksChanged();
     compareSoon();

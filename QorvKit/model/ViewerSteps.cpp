@@ -93,8 +93,15 @@ void ViewerModel::placeCaretAtHunk(int hunk) {
 }
 
 void ViewerModel::setFocusedHunk(std::optional<int> hunk) {
+    if (hunk) focusedLine = document->hunks[*hunk].rightStart;
     focusedHunk.set(hunk);
     if (container) container->canvas->setFocusedHunk(hunk);
+}
+
+void ViewerModel::findFocusedHunk() {
+    const auto& hunks = document->hunks;
+    const auto found = std::ranges::partition_point(hunks, [this](const Hunk& hunk) { return hunk.rightEnd() < focusedLine; });
+    setFocusedHunk(found == hunks.end() ? std::nullopt : std::optional(int(found - hunks.begin())));
 }
 
 int ViewerModel::topRow() const { return container->canvas->rowAtY(container->canvas->scrollOrigin.y()); }

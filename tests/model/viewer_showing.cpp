@@ -121,6 +121,29 @@ TEST_F(Showing, StepsThroughChangesAndIntoTheNextFile) {
     EXPECT_EQ(viewer->focusedHunk.peek(), 0);
 }
 
+// "Roll Back" would else take back another change than the one that is highlighted.
+TEST_F(Showing, StaysAtItsChangeWhenOthersComeAboveIt) {
+    changeLines("a", {50, 150});
+    show(change("a"));
+    viewer->stepDifference(1);
+    const auto heightOfCaret = [&] { return canvas->editorRect(caretLine(), 0, 0).top(); };
+    const double before = heightOfCaret();
+    const auto shown = [&] { return viewer->document->hunks[**viewer->focusedHunk].rightStart; };
+
+    repo.write("a", QByteArray("new\n").repeated(30) + repo.read("a"));
+    viewer->refresh({});                           // another program has written it
+    settle();
+    EXPECT_EQ(viewer->focusedHunk.peek(), 2);
+    EXPECT_EQ(std::pair(shown(), caretLine()), std::pair(180, 180));
+    EXPECT_NEAR(heightOfCaret(), before, 1);
+
+    type("mine\n", 40);
+    EXPECT_EQ(shown(), 181);
+    pass(200ms);                                   // compared anew
+    EXPECT_EQ(viewer->focusedHunk.peek(), 3);
+    EXPECT_EQ(shown(), 181);
+}
+
 TEST_F(Showing, FindsTextOnBothSides) {
     repo.commit("first", "a", "Foo same\nfoo gone aaaaa\nend\n");
     repo.write("a", "Foo same\nnew foo FOO\nend\n");
