@@ -27,6 +27,7 @@ const QByteArray padding = "# padding: the first two characters of this line are
 // Runs once in each shell. It makes a private folder for the input (i), output (o) and errors (e) of the commands, takes over the
 // search path of the user's login shell, and finds out how this system decodes base64 ($__qv_b), tells times ($__qv_m) and
 // calls UTF-8 ($__qv_l), which hooks expect. After each command, one more file (f) tells whether its disk still has room.
+// What goes on in the background, as hooks leave it, keeps the old files: else it would write into the next answer.
 // A login shell that hangs is killed by its number (k), which is forgotten when it has ended: it may soon be another's.
 const QByteArray bootstrap = padding + R"sh(unset CDPATH LANGUAGE
 export LC_ALL=C GIT_OPTIONAL_LOCKS=0 GIT_TERMINAL_PROMPT=0 GIT_PAGER=cat GIT_EDITOR=true )sh"
@@ -50,6 +51,7 @@ __qv_end() {
   set -- $(cd "$__qv_d" && wc -c o e f); : >"$__qv_d/f"
   printf '\n@@QV %s %s %s %s\n' "$__qv_s" "$1" "$3" "$5"
   cat "$__qv_d/o" "$__qv_d/e"
+  rm -f "$__qv_d/o" "$__qv_d/e" "$__qv_d"/t*; : >"$__qv_d/o" >"$__qv_d/e"
 }
 printf '\n@@QV-READY %s %s\n' "$$" "$__qv_d"
 )sh";

@@ -53,6 +53,15 @@ TEST_P(Shells, CarryBytesStatusAndErrorsUnharmed) {
     EXPECT_EQ(silent.output, "");
 }
 
+// Hooks start such things.
+TEST_P(Shells, KeepWhatIsPrintedTooLateFromTheNextAnswer) {
+    const test::Host host({.shell = GetParam()});
+    SSHSession::run("echo first; (sleep 0.3; echo late; echo late >&2) &", host.target());
+    const SSHReply next = SSHSession::run("echo next; sleep 0.6", host.target());
+    EXPECT_EQ(next.output, "next\n");
+    EXPECT_EQ(next.error, "");
+}
+
 // When it would be killed for hanging, its number may have become that of another program.
 TEST(SSHSession, KillsNobodyOnceTheLoginShellHasEnded) {
     if (!test::canMount()) GTEST_SKIP();
