@@ -98,6 +98,7 @@ void AppDelegate::launch(const StartRequest& request) {
     auto store = AppStore::make();
     store->settings.applyAppearance();
     main = makeWindow(store, {.name = "main", .title = "Qorvel"});
+    onTaskFault([this](const QString& problem) { stores().first()->showToast(problem); });
     store->start();
 
     gestures.emplace([this](Window* front) -> AppStore* {

@@ -111,7 +111,9 @@ std::optional<Menu> viewerContextMenu(AppStore& store) {
     if (edition() != Edition::appStore)
         menu.push_back({.title = say("Insert Path into Terminal", "把路径插入终端"),
                         .run = [&store] { insertPathIntoTerminal(store); }});
-    menu.push_back({.title = say("Show in File Manager", "在文件管理器中显示"), .run = [&store] { Viewing::revealInFileManager(store); }});
+    if (!shown->root.isRemote())
+        menu.push_back({.title = say("Show in File Manager", "在文件管理器中显示"),
+                        .run = [&store] { Viewing::revealInFileManager(store); }});
     menu.push_back(MenuItem::separator());
     menu.push_back({.title = say("Copy Path", "复制路径"), .run = [&store] { copyPath(store, false); }});
     menu.push_back({.title = say("Copy Path with Line Number", "复制路径和行号"),

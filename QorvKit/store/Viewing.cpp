@@ -372,7 +372,11 @@ static void revealInTreeIfFollowing(AppStore& store, const QString& path, Projec
 
 void revealInFileManager(AppStore& store) {
     const auto& shown = store.viewer->request.peek();
-    if (!shown || shown->root.isRemote()) return;
+    if (!shown) return;
+    if (shown->root.isRemote()) {
+        return store.showToast(say("A file on another computer can't be shown in a file manager here",
+                                   "另一台电脑上的文件不能在这里的文件管理器中显示"));
+    }
     revealInFileManager(store, join(shown->root.path(), shown->path));
 }
 

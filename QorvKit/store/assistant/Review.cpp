@@ -14,6 +14,7 @@
 #include "store/assistant/AICommand.h"
 #include "store/assistant/Prompts.h"
 #include "store/assistant/Questions.h"
+#include "store/sync/Activity.h"
 #include "store/terminals/TerminalManager.h"
 #include "terminal/Shell.h"
 
@@ -46,14 +47,17 @@ std::shared_ptr<PromptFile> preparedFile(const QString& hash, const Location& re
     return std::make_shared<PromptFile>(Prompts::review(commit, inChinese).toUtf8());
 }
 
+void notPrepared(AppStore& store, const Error& problem) {
+    store.showToast(fill(say("Could not prepare the review: %1", "没能准备审查：%1"), problem.text));
+}
+
 Task<> run(AppStore& store, QString hash, std::shared_ptr<Project> project, QString command) {
     std::shared_ptr<PromptFile> file;
     try {
         file = co_await background(
             [hash, repo = project->url, chinese = usesChinese()] { return preparedFile(hash, repo, chinese); });
     } catch (const Error& error) {
-        store.showToast(fill(say("Could not prepare the review: %1", "没能准备审查：%1"), error.text));
-        co_return;
+        co_return notPrepared(store, error);
     }
     const auto shell = Shell::launch(store.settings.terminals.terminalShell.peek());
     store.terminals->open(project->id, project->url, TerminalStart{
@@ -76,8 +80,9 @@ void ofCommit(AppStore& store, const QString& hash, Project& project) {
 void ofLatestCommit(AppStore& store) {
     if (!store.selectedProject()) return;
     spawn(store.weak_from_this(), [&store, project = store.selectedProject()->shared_from_this()]() -> Task<> {
-        const auto head = co_await background([repo = project->url] { return WorkingTree::head(repo); });
-        if (head) ofCommit(store, *head, *project);
+        const auto head = co_await Activity::attempt([repo = project->url] { return WorkingTree::head(repo); });
+        if (!head) notPrepared(store, *head.problem);
+        else if (*head) ofCommit(store, **head, *project);
         else store.showToast(say("There are no commits yet", "还没有提交"));
     });
 }

@@ -7,6 +7,7 @@
 #include "store/AppStore.h"
 #include "store/Groups.h"
 #include "store/committing/Committing.h"
+#include "store/sync/Activity.h"
 
 namespace qorv::Amending {
 
@@ -23,12 +24,10 @@ void setAmend(AppStore& store, bool on, Project* of) {
     spawn(store.shared_from_this(), [&store, kept = project->shared_from_this()]() -> Task<> {
         // A commit of ours would be the last one by the time the message is there.
         const auto alone = co_await RepositoryWork::enter({kept->url});
-        std::optional<Git::LastCommit> last;
-        try {
-            last = co_await background([repo = kept->url] { return Git::lastCommit(repo); });
-        } catch (const Error&) {
-        }
-        if (!last) co_return store.showToast(say("There is no commit to amend yet", "还没有可以修改的提交"));
+        const auto last = co_await Activity::attempt([repo = kept->url] { return Git::lastCommit(repo); });
+        if (!last && kept->status.peek().isInitial)
+            co_return store.showToast(say("There is no commit to amend yet", "还没有可以修改的提交"));
+        if (!last) co_return store.showError(say("Could not read the last commit", "无法读取上次提交"), *last.problem);
         if (kept->messageBox.purpose.peek()) co_return;
         kept->messageBox.begin({.message = last->message, .hash = last->hash, .pushedTo = last->pushedTo});
         if (kept.get() == store.selectedProject()) Committing::revealChanges(store);

@@ -102,7 +102,12 @@ Task<QString> CommitHoverCard::bodyOf(Hovered hovered) {
     const QString hash = hovered.commit.hash;
     if (const auto known = bodies.constFind(hash); known != bodies.constEnd()) co_return *known;
     if (!hovered.root) co_return QString();
-    const QString body = co_await background([&] { return shownText(messageBody(Git::message(hash, *hovered.root))); });
+    QString body;
+    try {
+        body = co_await background([&] { return shownText(messageBody(Git::message(hash, *hovered.root))); });
+    } catch (const Error&) {
+        co_return QString();                       // the card still has all that the list knows
+    }
     if (bodies.size() >= mostBodies) bodies.clear();
     bodies.insert(hash, body);
     co_return body;
