@@ -12,8 +12,8 @@ int afterTab(int column) { return column / 4 * 4 + 4; }
 
 }  // namespace
 
-MarkdownBlocks::MarkdownBlocks(QStringView text, MarkdownDocument& document)
-    : text(text.utf16()), size(int(text.size())), document(document) {
+MarkdownBlocks::MarkdownBlocks(QStringView text, MarkdownDocument& document, int writtenLine)
+    : text(text.utf16()), size(int(text.size())), writtenLine(writtenLine), document(document) {
     const size_t lines = size_t(text.count(u'\n')) + 1;
     if (document.lines.capacity() < lines) document.lines.reserve(lines + lines / 8);       // it may be read again with more
     segments.reserve(size / 32 + 4);
@@ -198,7 +198,7 @@ bool MarkdownBlocks::openItem() {
     const auto marker = itemMarker(text, content, line.to);
     if (!marker || isBreak()) return false;
     const bool isEmpty = markers::isBlank(text, marker->end, line.to);
-    if (leaf.kind == Leaf::Kind::paragraph &&
+    if (leaf.kind == Leaf::Kind::paragraph && !(isEmpty && number == writtenLine) &&
         ((marker->isOrdered && marker->number != 1) || isEmpty || underlineLevel(text, content, line.to)))
         return false;
     closeLeaf();

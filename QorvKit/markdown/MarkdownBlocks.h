@@ -11,7 +11,7 @@ namespace markers { struct Definition; }
 
 class MarkdownBlocks {
    public:
-    MarkdownBlocks(QStringView text, MarkdownDocument& document);              // reads all of it
+    MarkdownBlocks(QStringView text, MarkdownDocument& document, int writtenLine);         // reads all of it
 
     // The text of a paragraph, heading, cell, footnote or HTML block: its segments up to those of the next run.
     struct Run { int firstSegment = 0; bool isHtml = false; };
@@ -72,6 +72,7 @@ class MarkdownBlocks {
 
     const char16_t* text;
     int size;
+    const int writtenLine;
     MarkdownDocument& document;
     std::vector<Container> open;
     std::vector<int> openQuotes, openNotes;            // their places in `open`

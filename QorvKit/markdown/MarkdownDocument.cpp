@@ -16,10 +16,10 @@ using Style = MarkdownDocument::Span::Style;
 
 MarkdownDocument::MarkdownDocument(QStringView text) { read(text); }
 
-void MarkdownDocument::read(QStringView text) {
+void MarkdownDocument::read(QStringView text, int writtenLine) {
     const auto empty = [](auto&... lists) { (lists.clear(), ...); };
     empty(lines, spans, codeBlocks, tables, headings, allPrefixes, allAlignments, allCells, rowStarts, links, addresses);
-    const MarkdownBlocks blocks(text, *this);
+    const MarkdownBlocks blocks(text, *this, writtenLine);
     MarkdownSpans(text, blocks, *this);
 }
 

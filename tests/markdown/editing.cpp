@@ -102,6 +102,15 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- a‸", u"↩ ⌫ ⇧↩ \"b", u"- a\n\n  b‸"},
         {u"word‸", u"↩", u"word\n‸"},
         {u"## ‸Head", u"↩", u"\n## ‸Head"},
+        // An empty item is one, though the notation would make a heading of the line above it.
+        {u"- a‸", u"↩ ⇥ ↩ \"b", u"- a\n- b‸"},
+        {u"1. a‸", u"↩ ⇥ ⇧⇥ \"b", u"1. a\n2. b‸"},
+        {u"a‸", u"↩ \"- Space ⌫ \"b", u"a\nb‸"},
+        // Marked words keep their marks on both sides of a break, which stands outside of them at their ends.
+        {u"- a‸", u"Space ⌘B \"b ↩ \"c", u"- a **b**\n- c‸"},
+        {u"- a [**b‸c**](d) e", u"↩ \"x", u"- a [**b**](d)\n- [**x‸c**](d) e"},
+        {u"a **b ‸c** d", u"↩", u"a **b \n‸c** d"},
+        {u"> a **b‸c** d", u"↩ ↩", u"> a **b**\n> \n> **‸c** d"},
         // Another mark takes the place of one that a key has written.
         {u"1. a‸", u"↩ ⇥ \"- Space \"b", u"1. a\n   - b‸"},
         {u"- a‸", u"↩ \"- Space \"b", u"- a\n- b‸"},

@@ -1,5 +1,7 @@
 #include "markdown/editor/Emphasis.h"
 
+#include "markdown/editor/EditedPassage.h"
+#include "markdown/editor/MarkPairs.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
@@ -146,6 +148,16 @@ bool standsBetweenDeadMarks(const MarkdownDocument& document, const QString& tex
     });
 }
 
+// The pairs of marks around a place that a line break can part, from the innermost one outwards.
+std::vector<MarkPair> pairsAround(const MarkedText& marked, int place) {
+    std::vector<MarkPair> around;
+    for (const MarkPair& pair : marked.pairs) {
+        const bool isWhole = !pair.open.isEmpty() && !pair.close.isEmpty() && (pair.isLook() || pair.style == Style::link);
+        if (isWhole && pair.open.to <= place && place <= pair.close.from) around.insert(around.begin(), pair);
+    }
+    return around;
+}
+
 }  // namespace
 
 MarkdownStep toggle(const MarkdownDocument& document, const QString& text, const Range& selection, Style style) {
@@ -191,6 +203,45 @@ std::optional<MarkdownStep> link(const MarkdownDocument& document, const QString
     if (isInCode) return {};
     const QString target = isBalanced(address, u'(', u')') ? address : u'<' + address + u'>';
     return MarkdownStep::replacing(selection, u'[' + withoutBrackets(words) + u"]("_qs + target + u')');
+}
+
+int breakPlace(const MarkdownDocument& document, const QString& text, int caret) {
+    const MarkedText marked(document, text, {caret, caret});
+    if (marked.sourceAt(caret)) return caret;
+    for (const MarkPair& pair : pairsAround(marked, caret)) {
+        const bool hasBefore = marked.hasWords({pair.open.to, caret}), hasBehind = marked.hasWords({caret, pair.close.from});
+        if (hasBefore && !hasBehind) caret = pair.close.to;
+        if (hasBehind && !hasBefore) caret = pair.open.from;
+    }
+    return caret;
+}
+
+MarkdownStep keptOverBreak(const MarkdownDocument& document, const QString& text, const MarkdownStep& step) {
+    if (step.pieces.size() != 1 || !step.pieces.front().range.isEmpty()) return step;
+    const auto& [at, lineBreak] = step.pieces.front();
+    const MarkedText marked(document, text, at);
+    std::vector<MarkPair> parted = marked.sourceAt(at.from) ? std::vector<MarkPair>() : pairsAround(marked, at.from);
+    if (parted.empty()) return step;
+    const auto tried = EditedPassage(document, text, at).with(at, lineBreak);
+    std::erase_if(parted, [&](const MarkPair& pair) {
+        const int open = pair.open.from + tried.offset;
+        return MarkedText(tried.document, tried.text, {open, open}).isMark(open);
+    });
+    if (parted.empty()) return step;
+
+    // Next to a blank a mark is none.
+    const auto isSpace = [&](int place) { return isWhiteAt(text, place) || (marked.isMark(place) && !marked.pairAt(place)); };
+    Range blanks = at;
+    while (blanks.from > marked.range.from && isSpace(blanks.from - 1)) --blanks.from;
+    while (blanks.to < marked.range.to && isSpace(blanks.to)) ++blanks.to;
+    QString closing, opening;
+    for (const MarkPair& pair : parted) {
+        closing += text.sliced(pair.close.from, pair.close.length());
+        opening.prepend(text.sliced(pair.open.from, pair.open.length()));
+    }
+    const QString before = closing + text.sliced(blanks.from, at.from - blanks.from) + lineBreak;
+    const int caret = step.selection.from + int(closing.size() + (blanks.to == at.to ? opening.size() : 0));
+    return {{{blanks, before + text.sliced(at.to, blanks.to - at.to) + opening}}, {caret, caret}};
 }
 
 }  // namespace qorv::Emphasis

@@ -22,4 +22,9 @@ std::optional<MarkdownStep> wrap(const QString& text, const Range& selection, co
 std::optional<MarkdownStep> link(const MarkdownDocument& document, const QString& text, const Range& selection,
                                  const QString& pasted);
 
+// Where Return breaks a line whose caret stands at an edge of marked words: outside of the marks.
+int breakPlace(const MarkdownDocument& document, const QString& text, int caret);
+// A line break inside marked words: each part keeps the marks that don't go on over it.
+MarkdownStep keptOverBreak(const MarkdownDocument& document, const QString& text, const MarkdownStep& step);
+
 }  // namespace qorv::Emphasis

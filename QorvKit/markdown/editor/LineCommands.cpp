@@ -2,6 +2,7 @@
 
 #include "editing/TypingRules.h"
 #include "markdown/editor/Deletion.h"
+#include "markdown/editor/Emphasis.h"
 #include "markdown/editor/LineStarts.h"
 #include "platform/text/text.h"
 
@@ -262,16 +263,7 @@ int blockEnd(const MarkdownDocument& document, int index) {
     return index + 1;
 }
 
-}  // namespace
-
-MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, const Range& selection, bool keepsGoing) {
-    if (!selection.isEmpty()) {                    // what is selected goes first
-        const MarkdownStep deletion = Deletion::replace(document, text, typedOver(document, text, selection), {});
-        const QString rest = deletion.appliedTo(text);
-        const MarkdownStep step = lineBreak(MarkdownDocument(rest), rest, deletion.selection, keepsGoing);
-        return MarkdownStep::between(text, step.appliedTo(rest), step.selection);
-    }
-    const int caret = selection.from;
+MarkdownStep breakLine(const MarkdownDocument& document, const QString& text, int caret, bool keepsGoing) {
     const Reader reader(document, text);
     const int index = document.lineIndex(caret);
     const Line& line = reader.line(index);
@@ -303,6 +295,19 @@ MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, co
     }
     if (line.contentStart < line.range.to || keepsGoing) return insertion(caret, u'\n' + reader.continuation(index));
     return endContainer(reader, index);
+}
+
+}  // namespace
+
+MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, const Range& selection, bool keepsGoing) {
+    if (!selection.isEmpty()) {                    // what is selected goes first
+        const MarkdownStep deletion = Deletion::replace(document, text, typedOver(document, text, selection), {});
+        const QString rest = deletion.appliedTo(text);
+        const MarkdownStep step = lineBreak(MarkdownDocument(rest), rest, deletion.selection, keepsGoing);
+        return MarkdownStep::between(text, step.appliedTo(rest), step.selection);
+    }
+    const int caret = Emphasis::breakPlace(document, text, selection.from);
+    return Emphasis::keptOverBreak(document, text, breakLine(document, text, caret, keepsGoing));
 }
 
 std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const QString& text, int caret, const QString& typed) {

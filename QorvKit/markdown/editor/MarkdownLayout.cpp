@@ -67,14 +67,31 @@ void MarkdownLayout::read(const QStringList& words, const LineEdit& edit) {
         to - from == source.size() ? source.swap(added) : void(source.replace(from, to - from, added));
         source.chop(1);
     }
+    parse(-1);
+}
+
+void MarkdownLayout::parse(int line) {
+    writtenLine = line;
     styles.reset();
-    parsed.read(source);
+    parsed.read(source, line);
     styles = std::make_unique<MarkdownStyler>(parsed, source, colors, measures, boxes, column);
+}
+
+// That of the caret, when nothing but the mark of an item stands on it.
+int MarkdownLayout::lineWrittenIn(const MarkdownReveal& next) const {
+    if (!next.selection || !next.selection->isEmpty()) return -1;
+    const int index = parsed.lineIndex(next.selection->from);
+    const Range line = parsed.lines[size_t(index)].range;
+    QStringView words = QStringView(source).sliced(line.from, line.length());
+    while (!words.isEmpty() && QStringView(u" \t>").contains(words.front())) words = words.sliced(1);
+    const bool isMark = words == u"-" || words == u"- " || words == u"* " || words == u"+ " || words == u"1. " || words == u"1) ";
+    return isMark ? index : -1;
 }
 
 void MarkdownLayout::load(const QStringList& words, const MarkdownReveal& reveal) {
     const int before = lineCount();
     read(words, {0, before, int(words.size())});
+    if (const int written = lineWrittenIn(reveal); written >= 0) parse(written);
     revealed = reveal;
     lines.reserve(parsed.lines.size() * 9 / 8);    // or the first new line would move them all
     lines.assign(parsed.lines.size(), {});
@@ -96,23 +113,34 @@ void MarkdownLayout::change(const QStringList& words, const LineEdit& edit, cons
     const Range changed{edit.start, edit.start + edit.inserted};
     blocks.follow(edit, estimates(changed));
     firstDue = std::min(firstDue, edit.start);
+    const MarkdownReveal coming = next();
+    if (const int written = lineWrittenIn(coming); written >= 0) parse(written);
     Stale stale(lines.size(), false);
     std::fill(stale.begin() + changed.from, stale.begin() + changed.to, true);
-    for (int line = 0; line < lineCount(); ++line) {
-        const size_t signature = styles->signature(line);
-        if (std::exchange(lines[size_t(line)].signature, signature) != signature) stale[size_t(line)] = true;
-    }
+    findChanged(stale);
     for (const int beside : {changed.from - 1, changed.to}) {
         if (beside >= 0 && beside < lineCount() && blocks.isEstimated(beside)) stale[size_t(beside)] = true;
     }
     if (edit.start > 0 && together(edit.start - 1).contains(changed.to)) stale[size_t(changed.to)] = true;
-    reveal(next(), stale);
+    reveal(coming, stale);
     renew(stale);
 }
 
-void MarkdownLayout::setReveal(const MarkdownReveal& next) {
+void MarkdownLayout::findChanged(Stale& stale) {
+    for (int line = 0; line < lineCount(); ++line) {
+        const size_t signature = styles->signature(line);
+        if (std::exchange(lines[size_t(line)].signature, signature) != signature) stale[size_t(line)] = true;
+    }
+}
+
+void MarkdownLayout::setReveal(MarkdownReveal next) {
     if (next == revealed) return;
     Stale stale(lines.size(), false);
+    if (const int written = lineWrittenIn(next); written != writtenLine) {
+        parse(written);
+        findChanged(stale);
+        if (next.cell) next.cell = cellHolding(parsed, source, next.cell->text);
+    }
     reveal(next, stale);
     renew(stale);
 }

@@ -27,7 +27,7 @@ class MarkdownLayout {
     void load(const QStringList& lines, const MarkdownReveal& reveal);
     // `reveal` is asked when the new text has been read.
     void change(const QStringList& lines, const LineEdit& edit, const std::function<MarkdownReveal()>& reveal);
-    void setReveal(const MarkdownReveal& reveal);
+    void setReveal(MarkdownReveal reveal);
     void setWidth(double width);
     void setLook(const MarkdownTheme& theme, const MarkdownMetrics& metrics);
     void restyle(const std::function<bool(const MarkdownLineLook&)>& isConcerned);         // pictures have arrived
@@ -97,8 +97,11 @@ class MarkdownLayout {
     };
 
     void read(const QStringList& lines, const LineEdit& edit);
+    void parse(int writtenLine);
+    int lineWrittenIn(const MarkdownReveal& reveal) const;
     std::vector<double> estimates(const Range& lines) const;
     using Stale = std::vector<char>;               // one for each line: whether it has to be styled again
+    void findChanged(Stale& stale);
     void reveal(const MarkdownReveal& next, Stale& stale);
     void renew(Stale& stale);
     Range together(int line) const;                // lines that flow together have one block, so they are made together
@@ -125,6 +128,7 @@ class MarkdownLayout {
     double column = 600;
     QString source;
     MarkdownDocument parsed;
+    int writtenLine = -1;                          // see MarkdownDocument::read
     std::unique_ptr<MarkdownStyler> styles;
     MarkdownReveal revealed;
     std::vector<Line> lines;
