@@ -91,8 +91,8 @@ class MarkdownDocument {
 
     MarkdownDocument() : MarkdownDocument(QStringView()) {}
     explicit MarkdownDocument(QStringView text);
-    // Another into the same memory: to get it anew takes as long as to read. `writtenLine`: an empty item below a paragraph is one
-    // there, though without words the notation takes its mark for text, or makes a heading of the paragraph.
+    // Another into the same memory: to get it anew takes as long as to read. `writtenLine`: an empty item below a paragraph is
+    // one there, though without words the notation takes its mark for text, or makes a heading of the paragraph.
     void read(QStringView text, int writtenLine = -1);
 
     std::vector<Line> lines;                           // never empty; a text that ends with a line feed has an empty last line

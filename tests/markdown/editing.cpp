@@ -134,6 +134,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"> ```‸\n> a\n> ```", u"↖ ⌫", u"‸```\na\n```"},
         // Items move with what belongs to them.
         {u"- a\n- b‸\n  - c", u"⇥", u"- a\n  - b‸\n    - c"},
+        {u"- a\n- b‸\n  ```\n  c\n\n  d\n  ```\n- e", u"⇥", u"- a\n  - b‸\n    ```\n    c\n\n    d\n    ```\n- e"},
+        {u"*   a\n*   b‸", u"⇥", u"*   a\n    *   b‸"},
         {u"10. a\n11. b‸\n    c", u"⇥", u"10. a\n    1. b‸\n       c"},
         {u"1. a\n   1. b\n2. c‸", u"⇥", u"1. a\n   1. b\n   2. c‸"},
         {u"9. a\n   1. b‸\n      c", u"⇧⇥", u"9. a\n10. b‸\n    c"},

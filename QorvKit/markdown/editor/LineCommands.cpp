@@ -1,5 +1,6 @@
 #include "markdown/editor/LineCommands.h"
 
+#include "diff/EditableText.h"
 #include "editing/TypingRules.h"
 #include "markdown/editor/Deletion.h"
 #include "markdown/editor/Emphasis.h"
@@ -243,7 +244,7 @@ std::optional<Range> itemLines(const Reader& reader, const Range& selection) {
         const auto own = reader.document.prefixes(index);
         if (own.size() >= prefixes.size() && own[prefixes.size() - 1].kind == Prefix::Kind::indent)
             lines.to = index + 1;
-        else if (reader.line(index).kind != Kind::blank)
+        else if (!reader.isEmpty(index))
             break;
     }
     return lines;
@@ -394,8 +395,8 @@ std::optional<MarkdownStep> indent(const MarkdownDocument& document, const QStri
     const int level = reader.listLevel(lines->from);
     const auto above = reader.itemStart(lines->from, level - 1);
     if (!above || document.prefixes(*above).back().kind != Prefix::Kind::item) return MarkdownStep{{}, selection};
-    const Prefix& sibling = document.prefixes(*above).back();
-    const int step = sibling.marker.to - sibling.range.from + 1;
+    const QString below = reader.blanksBelow(*above);
+    const int step = EditableText::displayColumn(below, int(below.size()));
     const size_t depth = document.prefixes(lines->from).size();
     Numbering numbering{reader, reader.itemStart(lines->from, level)};
     std::vector<MarkdownStep::Piece> pieces;
