@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <tuple>
 
 namespace qorv {
 
@@ -107,7 +108,12 @@ Find::Find(ViewerModel& viewer) : viewer(viewer) {}
 
 void Find::show() {
     if (!*viewer.document || !viewer.document->isText()) return;
-    if (const auto words = viewer.container ? selectedWords(*viewer.container->canvas) : std::nullopt) query.set(*words);
+    if (const auto words = viewer.container ? selectedWords(*viewer.container->canvas) : std::nullopt) {
+        query.set(*words);
+        const auto [line, column] = viewer.container->canvas->editorLocation();
+        lookedAt = SearchMatch{Side::right, line, {column, column}};
+        wordsLookedAt = *words;
+    }
     isVisible.set(true);
     focusToken.set(FocusToken::next());
     update(true);
@@ -144,16 +150,27 @@ void Find::update(bool reveal) {
 void Find::showFound(const FoundMatches& found, bool reveal) {
     const auto& [matches, byLine] = found;
     const CodeCanvasView& canvas = *viewer.container->canvas;
-    const auto isAbove = [&](int row) {
-        return [&canvas, row](const SearchMatch& match) { return canvas.rowOfLine(match.line, match.side) < row; };
+    const auto place = [&canvas](const SearchMatch& match) {
+        return std::tuple(canvas.rowOfLine(match.line, match.side), match.side == Side::right, match.range.from);
     };
+    const auto from = start();
+    const auto begin = from ? place(*from) : std::tuple(viewer.topRow(), false, 0);
     // From match to match, rows ascend. But in one column all removed lines of a change stand above the added ones.
-    const int top = viewer.topRow(), hunk = canvas.isUnified() ? viewer.document->unifiedRows().value(top).hunk : -1;
-    const auto first = std::ranges::partition_point(matches, isAbove(hunk < 0 ? top : canvas.hunkRows[hunk]));
-    const auto next = std::find_if_not(first, matches.end(), isAbove(top));
+    const int top = std::get<0>(begin), hunk = canvas.isUnified() ? viewer.document->unifiedRows().value(top).hunk : -1;
+    const auto isAbove = [&, row = hunk < 0 ? top : canvas.hunkRows[hunk]](const SearchMatch& match) {
+        return canvas.rowOfLine(match.line, match.side) < row;
+    };
+    const auto next = std::find_if(std::ranges::partition_point(matches, isAbove), matches.end(),
+                                   [&](const SearchMatch& match) { return place(match) >= begin; });
     const int around = matches.isEmpty() ? -1 : 0;
     showMatches(matches, byLine, next == matches.end() ? around : int(next - matches.begin()));
     if (reveal) revealMatch();
+}
+
+// Letter after letter would else lead further up: each time from above the match that the one before has led to.
+std::optional<SearchMatch> Find::start() const {
+    const bool isSameSearch = query->startsWith(wordsLookedAt) || wordsLookedAt.startsWith(*query);
+    return lookedAt && isSameSearch && isInSight(*lookedAt) ? lookedAt : std::nullopt;
 }
 
 void Find::searchAgain() {
@@ -161,6 +178,7 @@ void Find::searchAgain() {
 }
 
 void Find::searchAnew() {
+    lookedAt.reset();
     if (!isVisible.peek()) return;
     showMatches({}, {}, -1);
     update(false);
@@ -191,7 +209,10 @@ void Find::step(int delta) {
     if (!viewer.container || viewer.container->canvas->matches.isEmpty()) return;
     CodeCanvasView& canvas = *viewer.container->canvas;
     const int all = int(canvas.matches.size());
-    const int next = ((canvas.currentMatch + delta) % all + all) % all;
+    // The one that is next after an edit may not have come into sight yet.
+    const SearchMatch& current = canvas.matches[canvas.currentMatch];
+    const bool isAhead = delta > 0 && current != lookedAt && !isInSight(current);
+    const int next = isAhead ? canvas.currentMatch : ((canvas.currentMatch + delta) % all + all) % all;
     canvas.setCurrentMatch(next);
     index.set(next + 1);
     revealMatch();
@@ -209,10 +230,16 @@ void Find::selectMatch() {
     canvas.setSelection(TextSelection{pane, {row(match.line), match.range.from}, {row(endLine), end}});
 }
 
+bool Find::isInSight(const SearchMatch& match) const {
+    return viewer.container->isRowVisible(viewer.container->canvas->rowOfLine(match.line, match.side), 0, 1);
+}
+
 void Find::revealMatch() {
     CodeCanvasView& canvas = *viewer.container->canvas;
     if (canvas.currentMatch < 0) return;
     const SearchMatch match = canvas.matches[canvas.currentMatch];
+    lookedAt = match;
+    wordsLookedAt = *query;
     canvas.unfoldLine(match.line, match.side);
     if (viewer.markdown->showsSource()) canvas.revealColumns(match.side, match.line, match.range);
     const int row = canvas.rowOfLine(match.line, match.side);

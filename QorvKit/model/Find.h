@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include "diff/TextPosition.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/taskslot.h"
 #include "view/focustoken.h"
@@ -10,11 +11,12 @@
 #include <QList>
 #include <QString>
 
+#include <optional>
+
 namespace qorv {
 
 class ViewerModel;
 struct FoundMatches;
-struct SearchMatch;
 
 class Find final {
    public:
@@ -41,8 +43,12 @@ class Find final {
     void mirrorMatches(bool reveals);              // into the live view
     void revealMatch();
     void selectMatch();
+    bool isInSight(const SearchMatch& match) const;
+    std::optional<SearchMatch> start() const;      // where a search goes on; none: at what is in sight
 
     ViewerModel& viewer;
+    std::optional<SearchMatch> lookedAt;           // last
+    QString wordsLookedAt;                         // the query that has led there
     TaskSlot searching;
     bool revealsFound = false;                     // the running search was typed
 };

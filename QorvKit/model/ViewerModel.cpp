@@ -201,7 +201,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
         if (seen) container->canvas->showLineAt(seen->first, seen->second);
         goOnTyping();
     }
-    find->searchAgain();
+    stays ? find->searchAgain() : find->searchAnew();
     documentChanged();
 }
 

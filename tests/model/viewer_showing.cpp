@@ -189,6 +189,34 @@ TEST_F(Showing, BringsFindingsIntoViewAndKeepsThemWhileTyping) {
     EXPECT_EQ(viewer->find->count, 2);
 }
 
+TEST_F(Showing, FindsOnFromTheMatchLookedAt) {
+    repo.write("a", QByteArray("find me, find me\n\n").repeated(200));
+    show(file(repo, "a"));
+    container->scrollToRow(100, false, 0);
+    const auto current = [&] { return canvas->matches.value(canvas->currentMatch); };
+    const auto search = [&](const char* words) {
+        viewer->find->query.set(words);
+        viewer->find->update(true);
+    };
+    viewer->find->isVisible.set(true);
+    for (const char* typed : {"f", "fi", "fix", "fi", "find"}) search(typed);
+    EXPECT_EQ(current(), (SearchMatch{Side::right, 100, {0, 4}}));
+    viewer->find->step(1);
+    search("find m");
+    EXPECT_EQ(current(), (SearchMatch{Side::right, 100, {9, 15}}));
+
+    type("not ", 100, 10);                         // into the match
+    pass(200ms);
+    EXPECT_EQ(current(), (SearchMatch{Side::right, 102, {0, 6}}));
+
+    container->scrollToRow(300, false, 0);         // somebody looks elsewhere
+    search("find");
+    EXPECT_EQ(current().line, 300);
+    canvas->setSelection(TextSelection{Side::right, {310, 9}, {310, 13}});
+    viewer->find->show();
+    EXPECT_EQ(current(), (SearchMatch{Side::right, 310, {9, 13}}));
+}
+
 // A long text is searched on a worker, and its comparison may be made anew meanwhile.
 TEST_F(Showing, LeadsToWhatWasTypedWhenTheTextIsSearchedAgainMeanwhile) {
     repo.write("a", QByteArray("line\n").repeated(8000) + "needle\n");
