@@ -1,9 +1,12 @@
 #include "git/Grep.h"
 
+#include "git/Command.h"
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/stop.h"
 #include "platform/text/text.h"
+#include "remote/SSHSession.h"
 
 #include <QRegularExpression>
 
@@ -109,13 +112,28 @@ class HitReader {
     QByteArray pending;  // an unfinished line
 };
 
+// A host answers at once and whole, so it stops when there are enough hits, and sends no endless lines. What counts is how Git
+// has ended, if nobody has stopped it.
+process::Output searchOnHost(const QStringList& arguments, int limit, const Location& repo) {
+    const QString script = fill("{ ended=$({ { %1; echo $? >&4; } | head -n %2 | head -c 20000000 >&3; } 4>&1); } 3>&1\n"
+                                "[ ${ended:-0} -gt 128 ] || exit ${ended:-0}",
+                                hostCommand(arguments, repo), limit);
+    const SSHReply reply = SSHSession::runGitScript(script, *repo.sshTarget());
+    checkStop();
+    return {.exit = {.status = reply.status}, .out = reply.output, .err = reply.error};
+}
+
 }  // namespace
 
 void grep(const QString& pattern, const GrepOptions& options, const Location& repo, int limit,
           const std::function<void(const QList<GrepHit>&)>& onHits) {
     HitReader reader(limit, onHits);
     const auto search = [&](const QStringList& expression) {
-        return stream(grepArguments(expression, options), repo, [&](QByteArrayView chunk) { return reader.read(chunk); });
+        const QStringList arguments = grepArguments(expression, options);
+        if (!repo.isRemote()) return stream(arguments, repo, [&](QByteArrayView chunk) { return reader.read(chunk); });
+        const process::Output found = searchOnHost(arguments, limit, repo);
+        reader.read(found.out);
+        return found;
     };
     process::Output end = search(expression(pattern, options));
     if (end.err.contains("USE_LIBPCRE")) end = search(plainExpression(pattern, options));
