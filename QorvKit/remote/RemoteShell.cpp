@@ -43,7 +43,8 @@ case ${OSTYPE-} in
      __qv_p=$(tail -n 1 "$__qv_d/p" 2>/dev/null)
      case $__qv_p in */*) PATH=$__qv_p; export PATH;; esac;;
 esac
-if [ "$(printf eA== | base64 -d 2>/dev/null)" = x ]; then __qv_b='base64 -d'; else __qv_b='base64 -D'; fi
+for __qv_b in 'base64 -d' 'base64 -D' 'openssl base64 -d' 'b64decode -r' ''
+do [ "$(echo eA== | $__qv_b 2>/dev/null)" = x ] && break; done
 for __qv_l in C.UTF-8 en_US.UTF-8 C; do [ "$(LC_ALL=$__qv_l locale charmap 2>/dev/null)" = UTF-8 ] && break; done
 if stat -c %Y / >/dev/null 2>&1; then __qv_m='stat -c %Y'; else __qv_m='stat -f %m'; fi
 __qv_end() {
@@ -146,6 +147,7 @@ SSHReply RemoteShell::exchange(const QByteArray& request, std::optional<std::chr
     if (reply->fullFolder) FullHosts::note(SSHError::noRoom(target, folder));
     // What it has printed may be cut short, and its reasons lost.
     if ((reply->status != 0 && reply->fullFolder) || reply->status == inputCutShort) throw SSHError::noRoom(target, folder);
+    if (reply->status == inputNotUnpacked) throw SSHError::notUnpacked(target);
     return *reply;
 }
 

@@ -19,7 +19,7 @@ class RemoteShell {
     // Logs in, has the host run `program`, which must read POSIX shell commands, and makes it ready. Throws SSHError.
     RemoteShell(const SSHTarget& target, const QString& program, std::chrono::milliseconds limit);
 
-    static constexpr int inputCutShort = 98;       // the status of a request that finds so
+    static constexpr int inputCutShort = 98, inputNotUnpacked = 99;      // the status of a request that finds so
 
     // See `requestText`; throws SSHError. `patience` begins when the request has been sent. `isAwaited` is asked again and again:
     // false leaves the shell to itself, and throws `GivenUp`.

@@ -80,6 +80,13 @@ SSHError SSHError::noRoom(const SSHTarget& target, const QString& folder) {
     return error;
 }
 
+SSHError SSHError::notUnpacked(const SSHTarget& target) {
+    SSHError error(Kind::remote, target, say("It can't unpack what it is sent: neither base64 nor openssl is on the PATH there.",
+                                             "它无法解开收到的内容：那里的 PATH 中既没有 base64 也没有 openssl。"));
+    error.wasAnswered = true;
+    return error;
+}
+
 SSHError SSHError::unanswered(const QString& errorOutput, const SSHTarget& target) {
     SSHError error = classify(errorOutput, target);
     error.wasSent = true;

@@ -24,6 +24,7 @@ struct SSHError : Error {
     QString detail;                                // the words of `ssh` or of the host; may be empty
     // A request has failed there, and the disk had no room for the reason or for all of its output.
     static SSHError noRoom(const SSHTarget& target, const QString& folder);
+    static SSHError notUnpacked(const SSHTarget& target);                // the input of a request, by no program there
 
     static constexpr int mayBeDone = -1;           // the `code` where Git was changing something: it goes on there without us
 

@@ -18,7 +18,9 @@ namespace {
 
 // A full disk there cuts the input short, and the command would make do with what has arrived.
 QString checkingInput(const QString& command, qsizetype size) {
-    return fill("[ $(wc -c <\"$__qv_d/i\") -eq %1 ] || exit %2\n", size, RemoteShell::inputCutShort) + command;
+    return fill("[ \"$__qv_b\" ] || exit %1\n[ $(wc -c <\"$__qv_d/i\") -eq %2 ] || exit %3\n", RemoteShell::inputNotUnpacked,
+                size, RemoteShell::inputCutShort) +
+           command;
 }
 
 const QString waitingForIndex = R"sh({ index=$(git rev-parse --git-path index 2>/dev/null)

@@ -1,6 +1,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/stop.h"
+#include "platform/text/text.h"
 #include "remote/FullHosts.h"
 #include "remote/RemoteShell.h"
 #include "remote/SSHConnection.h"
@@ -115,6 +116,19 @@ TEST(SSHSession, HandsArgumentsAndVariablesToGitAsTheyAre) {
     reply = SSHSession::git({{"log", "--format=%an|%cn|%s"}}, repo.path(), host.target());
     EXPECT_EQ(reply.output, "it's $HOME|b|中文 'a'\n");
     EXPECT_NE(SSHSession::git({{"status"}}, repo.path("it's missing"), host.target()).status, 0);
+}
+
+// Some systems have no `base64`.
+TEST(SSHSession, UnpacksItsInputByWhateverIsThere) {
+    const QString bare = "export SHELL=/bin/false; mkdir -p ~/bin; cd ~/bin; ln -sf /bin/* /usr/bin/* .; "
+                         "rm -f base64%1; export PATH=~/bin; exec sh";
+    {
+        const test::Host host({.shell = fill(bare, "")});
+        EXPECT_EQ(SSHSession::run("cat", host.target(), "text").output, "text");
+    }
+    const test::Host host({.shell = fill(bare, " openssl")});
+    EXPECT_TRUE(failureOf("cat", host.target(), "text").detail.contains("base64"));
+    EXPECT_EQ(SSHSession::run("echo text", host.target()).output, "text\n");
 }
 
 TEST(SSHSession, TellsThatThereIsNoGit) {
