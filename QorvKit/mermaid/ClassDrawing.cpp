@@ -129,6 +129,7 @@ class Painter {
         const bool isSideways = diagram.direction == Direction::left || diagram.direction == Direction::right;
         double longest = 0, widest = 0;            // along the line, and beside it
         for (const QString& count : {relation.fromCount, relation.toCount}) {
+            if (relation.from == relation.to) break;           // there they stand around the loop
             const Block block = countBlock(count);
             longest = std::max(longest, isSideways ? block.width : block.height);
             widest = std::max(widest, isSideways ? block.height : block.width);

@@ -87,7 +87,7 @@ QString randomMarkdown(Random& random) {
     static const QStringList lines = {
         "", "", "", "Some **bold** and *slanted* text with `code` in it", "that goes on", "and *on", "and* ends  ", "> lazily",
         "文字", "# Heading", "## Another `one` #", "Title", "===", "---",
-        "- item", "  - nested", "1. first", "1. second", "2. third", "- [ ] open", "- [x] done",
+        "- item", "- ", "  - nested", "  - ", "1. first", "1. second", "2. third", "- [ ] open", "- [x] done",
         "> quote", "> - in it", "> > deeper",
         "```cpp", "```", "int main() { /* open", "*/ return 0; }", "return 1;", "```mermaid", "$$", "x^2",
         "| a | b |", "|---|:-:|", "| 1 | **2** |", "| `x` | y | z |",

@@ -61,6 +61,7 @@ double Routing::port(int place, QPointF toward, double y) const {
 // Straight from place to place; a step that would cut through a neighbour first leaves its own layer upright.
 Route Routing::along(const std::vector<int>& path) const {
     Route route{{center(path[0])}};
+    std::vector<size_t> centers = {0};             // of the places, among its points
     const auto inside = [&](int place) {           // how far the upright part reaches into an item
         const double height = places.h[size_t(place)];
         return height / 2 - std::min(height / 4, 4.0);
@@ -83,10 +84,31 @@ Route Routing::along(const std::vector<int>& path) const {
             const QPointF previous = isCurvedAbove ? leaving : from;
             route.points.insert(route.points.end(), {beside(arriving, previous, leg), arriving, {arriving.x(), end}});
         }
+        centers.push_back(route.points.size());
         route.points.push_back(to);
         if (places.kind[size_t(lower)] == Places::label) route.label = to;
     }
+    for (size_t i = path.size() - 2; i > 0; i--) {
+        if (places.kind[size_t(path[i])] == Places::label) leadThrough(route.points, centers[i], path, i);
+    }
     return route;
+}
+
+// A curve cuts the corner at a label that it turns at. Where it would pass far from it, it goes upright through it.
+void Routing::leadThrough(Points& points, size_t at, const std::vector<int>& path, size_t label) const {
+    const QPointF before = points[at - 1], own = points[at], next = points[at + 1];
+    const double cut = std::abs(before.x() + next.x() - 2 * own.x()) / 6, half = places.h[size_t(path[label])] / 2;
+    const QPointF above = own - QPointF(0, half), below = own + QPointF(0, half);
+    const auto isFree = [&](int other, QPointF from, QPointF to) {
+        return !isBlocked(places.rank[size_t(path[label])], path[label], from, to) &&
+               !isBlocked(places.rank[size_t(other)], other, from, to);
+    };
+    const double reach = places.w[size_t(path[label])] / 2 + 10;
+    if (cut < reach || !isFree(path[label - 1], before, above) ||
+        !isFree(path[label + 1], below, next))
+        return;
+    points.insert(points.begin() + long(at) + 1, {below, beside(below, next, half)});
+    points.insert(points.begin() + long(at), {beside(above, before, half), above});
 }
 
 // Each further loop of an item reaches further out; their labels stand in a column beside the last one.

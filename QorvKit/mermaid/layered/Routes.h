@@ -21,6 +21,7 @@ class Routing {
 
    private:
     QPointF center(int place) const { return {x[size_t(place)], rows.y[size_t(places.rank[size_t(place)])]}; }
+    void leadThrough(Points& points, size_t at, const std::vector<int>& path, size_t label) const;
     bool isBlocked(int rank, int except, QPointF from, QPointF to) const;
     double port(int place, QPointF toward, double y) const;
 
