@@ -224,8 +224,24 @@ class Painter {
         drawing.stroke({{box.left(), y}, {box.right(), y}}, {looks[c].outline.paint, 1});
     }
 
+    // Notes stand on either side of a state: a line that would pass below one first leaves the room of both.
+    Points pastNotes(Points route, const Layered::End& end) const {
+        if (end.kind == Layered::End::cluster || route.size() < 2 || beside[nodeStates[size_t(end.index)]].empty()) return route;
+        const QRectF all = layout.nodes[size_t(end.index)], own = boxOf(nodeStates[size_t(end.index)]);
+        const QPointF way = route[1] - route[0];
+        const double edge = way.y() > 0 ? all.bottom() : all.top(), room = own.width() / 3;
+        const double aside = std::abs(way.y()) > 1 ? way.x() * (edge - route[0].y()) / way.y() : 0;
+        if (std::abs(aside) > own.width() / 2)
+            route.insert(route.begin() + 1, {route[0].x() + std::clamp(aside, -room, room), edge});
+        return route;
+    }
+
     void drawLine(const Layered::Edge& edge, size_t i) {
-        const Points route = clipped(layout.edges[i].points, outline(edge.from), outline(edge.to));
+        Points route = pastNotes(layout.edges[i].points, edge.from);
+        std::ranges::reverse(route);
+        route = pastNotes(std::move(route), edge.to);
+        std::ranges::reverse(route);
+        route = clipped(std::move(route), outline(edge.from), outline(edge.to));
         const bool isTransition = i < chart.transitions.size();
         const Line line{MermaidRole::edge, 1.3, isTransition ? std::vector<double>() : noteDash};
         drawing.edge(route, {Marker::none, isTransition ? Marker::arrow : Marker::none}, line, 0.6 * unit);

@@ -126,6 +126,19 @@ TEST(Charts, CountsOfRelationsStandBesideAllLines) {
     EXPECT_EQ(counts, 9);
 }
 
+TEST(Charts, LinesPassNotes) {
+    const MermaidDiagram chart = drawn("notes.mmd");
+    int notes = 0;
+    for (const MermaidShape& shape : chart.shapes) {
+        const auto* box = std::get_if<MermaidBox>(&shape.geometry);
+        if (!box || shape.fill != MermaidPaint(MermaidRole::noteFill)) continue;
+        notes++;
+        for (const Points& line : linesOf(chart))
+            for (size_t i = 1; i < line.size(); i++) EXPECT_FALSE(touches(line[i - 1], line[i], box->rect));
+    }
+    EXPECT_EQ(notes, 2);
+}
+
 std::vector<std::string> charts() {
     std::vector<std::string> names;
     for (const auto& entry : std::filesystem::directory_iterator(QORV_SOURCE_FOLDER "/tests/mermaid/charts")) {
