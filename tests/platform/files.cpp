@@ -10,6 +10,10 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <thread>
+#include <vector>
+
 namespace qorv {
 namespace {
 
@@ -115,6 +119,25 @@ TEST(WritingInPlace, KeepsTheFileItselfAndReportsSomebodyElsesChange) {
     EXPECT_EQ(writeInPlace(folder.path("a"), "x", sha256("new"), 2).state, InPlace::Changed);
     EXPECT_EQ(writeInPlace(folder.path("none"), "x", sha256("new"), 2).state, InPlace::Gone);
     EXPECT_EQ(folder.read("a"), "new");
+}
+
+TEST(WritingInPlace, LetsOneOfTwoWritersThrough) {
+    const Folder folder;
+    const QByteArray old(200'000, 'o'), versions[] = {QByteArray(100'000, 'a'), QByteArray(300'000, 'b')};
+    for (int round = 0; round < 20; ++round) {
+        folder.write("file", old);
+        std::atomic written = 0;
+        {
+            std::vector<std::jthread> writers;
+            for (const QByteArray& mine : versions)
+                writers.emplace_back([&] {
+                    written += writeInPlace(folder.path("file"), mine, sha256(old), 1 << 20).state == InPlace::Written;
+                });
+        }
+        EXPECT_EQ(written, 1);
+        const QByteArray found = folder.read("file");
+        EXPECT_TRUE(found == versions[0] || found == versions[1]);
+    }
 }
 
 TEST(FullDisk, LosesNothing) {

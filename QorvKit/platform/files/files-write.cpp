@@ -7,8 +7,12 @@
 #include <QRandomGenerator>
 
 #include <algorithm>
+#include <condition_variable>
+#include <mutex>
+#include <set>
 #include <system_error>
 #include <thread>
+#include <utility>
 
 namespace qorv::files {
 
@@ -47,6 +51,28 @@ class FreshFile {
 };
 
 bool writeAt(int file, QByteArrayView bytes) { return lseek(file, 0, SEEK_SET) == 0 && writeAll(file, bytes); }
+
+// Two windows may save one file at the same moment. Each would find the old text, and both would write over it.
+class Turn {
+   public:
+    explicit Turn(const struct stat& opened) : file(opened.st_dev, opened.st_ino) {
+        std::unique_lock lock(mutex);
+        ended.wait(lock, [this] { return taken.insert(file).second; });
+    }
+    ~Turn() {
+        const std::lock_guard lock(mutex);
+        taken.erase(file);
+        ended.notify_all();
+    }
+    Turn(const Turn&) = delete;
+    Turn& operator=(const Turn&) = delete;
+
+   private:
+    const std::pair<dev_t, ino_t> file;
+    static inline std::mutex mutex;
+    static inline std::condition_variable ended;
+    static inline std::set<std::pair<dev_t, ino_t>> taken;
+};
 
 // Puts other bytes into an open file. The growth is reserved first, so that a full disk shows before anything is overwritten.
 bool overwrite(int file, qint64 oldSize, QByteArrayView now) {
@@ -185,6 +211,8 @@ InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QSt
     struct stat found;
     if (fstat(file.get(), &found) != 0) return failed(errno);
     if (!S_ISREG(found.st_mode)) return failed(EINVAL);
+    const Turn turn(found);
+    if (fstat(file.get(), &found) != 0) return failed(errno);
 
     InPlaceResult result{.state = InPlace::Changed, .info = describe(found)};
     if (found.st_size > limit) return result;
