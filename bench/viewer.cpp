@@ -157,6 +157,8 @@ void untick(benchmark::State& state) {
     WholeWindow window(changedFile(largest));
     window.store->viewer->display(changedFile(largest).request(DiffRequest::Worktree{"HEAD"}));
     window.settle();
+    QApplication::processEvents();                 // nobody clicks in the moment in which it appears
+    window.settle();
     MainThread thread;
     for (int hunk = 0; auto _ : state) {
         thread.begin();

@@ -6,6 +6,7 @@
 #include "model/KeptChoices.h"
 #include "model/PickableChange.h"
 #include "model/Project.h"
+#include "model/ReadySeenChange.h"
 
 namespace qorv {
 
@@ -166,7 +167,7 @@ void Project::leaveOut(const QSet<ChangeLine>& lines, const PickableChange& show
     if (!lines.isEmpty()) {
         const WorkingTree::Sides sides = shown.sides();
         const SeenChange before = next.leftOut.value(shown.change.path);
-        SeenChange seen = isStill(before, sides) ? leavingOut(lines, before) : SeenChange::of(sides, lines);
+        SeenChange seen = leavingOut(lines, isStill(before, sides) ? before : seenChange(shown));
         seen.head = status.peek().headOID.value_or(QString());
         seen.committedPath = shown.change.oldPath.value_or(shown.change.path);
         next.leftOut[shown.change.path] = seen;

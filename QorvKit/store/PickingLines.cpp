@@ -5,6 +5,7 @@
 #include "canvas/CodeCanvasView.h"
 #include "canvas/SelectedText.h"
 #include "model/PickableChange.h"
+#include "model/ReadySeenChange.h"
 #include "model/RememberedChanges.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
@@ -57,6 +58,7 @@ void updateViewerExclusions(AppStore& store) {
     auto* project = store.selectedProject();
     const auto shown = project ? PickableChange::shownIn(*store.viewer, *project) : std::nullopt;
     canvas->setCommitTicks(shown ? std::optional(project->commitTicks(*shown)) : std::nullopt);
+    if (shown && !project->isStaging()) makeSeenChangeReady(*shown);
 }
 
 // The next comparison finds the left-out lines again. Until then their ticks go along.
