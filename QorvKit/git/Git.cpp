@@ -26,7 +26,8 @@ SSHSession::GitCommand commandForHost(const QStringList& arguments, const Locati
     const auto settings = ownSettings(command, false, options.startsByItself) + options.settings;
     return {.arguments = leadingOptions() + arguments,
             .environment = withSettings(settings, ownVariables(arguments, folder, options)),
-            .waitsForIndex = locksIndexInSteps(arguments)};
+            .waitsForIndex = locksIndexInSteps(arguments),
+            .waitsForServer = isNetworkCommand(arguments) && command != "remote"};
 }
 
 process::Output outputOf(const SSHReply& reply) {

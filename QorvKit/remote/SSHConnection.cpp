@@ -46,6 +46,21 @@ struct SSHConnection::Borrowed {
     ~Borrowed() { from.release(std::move(shell)); }
 };
 
+SSHConnection::LongWait::LongWait(SSHConnection& host) : host(host) {
+    std::unique_lock guard(host.lock);
+    while (host.longWaits >= mostShells - 1) {
+        host.changed.wait_for(guard, glance);
+        checkStop();
+    }
+    host.longWaits++;
+}
+
+SSHConnection::LongWait::~LongWait() {
+    std::lock_guard guard(host.lock);
+    host.longWaits--;
+    host.changed.notify_all();
+}
+
 SSHReply SSHConnection::run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience) {
     try {
         const Borrowed borrowed{*this, acquire()};

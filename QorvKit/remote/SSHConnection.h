@@ -27,6 +27,17 @@ class SSHConnection {
     SSHReply run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience = {});
     // While another request is under way: by a shell that is free, or not at all. Blocks for some seconds at most.
     std::optional<SSHReply> runBeside(const QByteArray& request);
+    // Held by whoever may wait for minutes, such as for another server: a shell is left to all others. Blocks while too many do.
+    class LongWait {
+       public:
+        explicit LongWait(SSHConnection&);
+        ~LongWait();
+        LongWait(const LongWait&) = delete;
+        LongWait& operator=(const LongWait&) = delete;
+
+       private:
+        SSHConnection& host;
+    };
     void clearFailure();                           // the next request logs in again
     // For all that users do: they need not wait until a host that could not be reached is tried again. One that has refused the
     // login stays alone. Nothing happens for a place on this computer.
@@ -53,6 +64,7 @@ class SSHConnection {
     std::condition_variable changed;
     std::vector<std::unique_ptr<RemoteShell>> idle;
     int count = 0;                                 // idle, in use, or being opened
+    int longWaits = 0;
     std::set<quint64> waiting;                     // first come, first served: the shown repository asks first
     quint64 asked = 0;
     bool connecting = false;

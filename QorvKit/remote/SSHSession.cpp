@@ -104,6 +104,8 @@ QString SSHSession::gitCommand(const GitCommand& command, const QString& folderP
 SSHReply SSHSession::git(const GitCommand& command, const QString& folderPath, const SSHTarget& target,
                          const std::optional<QByteArray>& input) {
     Trace trace(target.address() + ':' + folderPath, QStringList("git") + command.arguments);
+    std::optional<SSHConnection::LongWait> wait;
+    if (command.waitsForServer) wait.emplace(SSHConnection::connection(target));
     const SSHReply reply = runGitScript(gitCommand(command, folderPath), target, input);
     trace.ended(reply.status);
     return reply;

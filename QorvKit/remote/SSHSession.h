@@ -38,6 +38,7 @@ struct GitCommand {
     QStringList arguments;
     Environment environment = {};
     bool waitsForIndex = false;                    // until no other program holds it, for up to two seconds
+    bool waitsForServer = false;                   // perhaps for minutes
 };
 // Runs Git in a folder of the host. Throws `SSHError` also when there is no Git.
 SSHReply git(const GitCommand&, const QString& folderPath, const SSHTarget& target, const std::optional<QByteArray>& input = {});

@@ -106,6 +106,24 @@ TEST(SSHSession, OpensAtMostThreeShellsForManyRequests) {
     EXPECT_GT(shells.size(), 1);
 }
 
+// As when the server behind several repositories of the host is away.
+TEST(SSHSession, LeavesAShellToOthersWhileGitWaitsForServers) {
+    const test::Host host;
+    const test::Folder place;
+    const QString wait = "alias.wait=!until [ -e " + place.path("end") + " ]; do sleep 0.1; done";
+    std::vector<std::future<int>> fetches;
+    for (int i = 0; i < 4; i++) {
+        fetches.push_back(std::async(std::launch::async, [&] {
+            return SSHSession::git({.arguments = {"-c", wait, "wait"}, .waitsForServer = true}, "/", host.target()).status;
+        }));
+    }
+    std::this_thread::sleep_for(1s);
+    auto other = std::async(std::launch::async, [&] { return SSHSession::run("true", host.target()).status; });
+    EXPECT_EQ(other.wait_for(10s), std::future_status::ready);
+    place.write("end", "");
+    for (auto& fetch : fetches) EXPECT_EQ(fetch.get(), 0);
+}
+
 TEST(SSHSession, HandsArgumentsAndVariablesToGitAsTheyAre) {
     const test::Host host;
     const test::Repository repo;

@@ -20,15 +20,23 @@ namespace {
 constexpr int mostRunning = 8, mostPlaces = 2;
 constexpr auto longestPlace = 10s;
 int running = 0, places = 0;
+QSet<QString> hosts;                               // at work: each does one at a time, since it has few shells
+
+QString hostOf(const Project& project) {
+    const auto target = project.url.sshTarget();
+    return target ? target->address() : QString();
+}
 
 class Place {
    public:
-    explicit Place(Action next) : next(std::move(next)) {
+    Place(const QString& host, Action next) : host(host), next(std::move(next)) {
         running++;
         places++;
+        if (!host.isEmpty()) hosts.insert(host);
     }
     ~Place() {
         running--;
+        hosts.remove(host);
         giveBack();
     }
     Place(const Place&) = delete;
@@ -40,6 +48,7 @@ class Place {
     }
 
    private:
+    const QString host;
     Action next;
     bool isHeld = true;
 };
@@ -91,13 +100,14 @@ void BackgroundFetch::pass() {
         if (places >= mostPlaces || running >= mostRunning) return;          // the end of one of them begins the next pass
         const auto& work = *project->work;
         const bool isDue = !work.fetchedAt || awakeAndAsleep() - *work.fetchedAt >= minutes * 60;
+        if (hosts.contains(hostOf(*project))) continue;
         if (isDue && canBeFetched(*project) && !work.activity.peek() && !work.backgroundFetch.running()) fetch(project);
     }
 }
 
 void BackgroundFetch::fetch(const std::shared_ptr<Project>& project) {
     project->work->fetchedAt = awakeAndAsleep();   // whatever comes of it: a server that is away is not asked every minute
-    auto place = std::make_shared<Place>(alive([this] { soon = after(0ms, [this] { pass(); }); }));
+    auto place = std::make_shared<Place>(hostOf(*project), alive([this] { soon = after(0ms, [this] { pass(); }); }));
     auto late = std::make_shared<Timer>(after(longestPlace, weakly(place, [held = place.get()] { held->giveBack(); })));
     project->work->backgroundFetch = spawn([repo = project->url, place = std::move(place), late = std::move(late)]() -> Task<> {
         co_await Activity::attempt([repo] { Git::fetchQuietly(repo); });
