@@ -349,8 +349,15 @@ TEST_F(Syncing, JoinsTwoSidesWithoutACommonCommitWhenAsked) {
     repository.git({"fetch", "--quiet", "origin"});
     repository.git({"branch", "--quiet", "--set-upstream-to=origin/main"});
     open({}, {});
-    Pulling::pull(*store, *project, PullStrategy::merge);
-    settle();
+    const auto pull = [&] {
+        Pulling::pull(*store, *project, PullStrategy::merge);
+        settle();
+    };
+    repository.write(".git/shallow", repository.head().toLatin1() + '\n');
+    pull();
+    EXPECT_EQ(dialog(), "Pull failed");            // they may have one that is not here
+    repository.remove(".git/shallow");
+    pull();
     EXPECT_EQ(dialog(), "main and origin/main have no commit in common");
     confirm();
     EXPECT_EQ(toast(), "Pulled 1 commit from origin/main");

@@ -38,6 +38,10 @@ bool isPushed(const QString& commit, const Location& repo) {
     return quietly([&] { return runData({"rev-list", "--max-count=1", commit, "--not", "--remotes", "--"}, repo).isEmpty(); });
 }
 
+bool isShallow(const Location& repo) {
+    return quietly([&] { return runData({"rev-parse", "--is-shallow-repository"}, repo) == "true\n"; });
+}
+
 QList<Commit> log(const QStringList& range, int maxCount, const Location& repo) {
     checkRevisions(range);
     const QStringList arguments = QStringList("log") + recordFormat() + QStringList(fill("--max-count=%1", maxCount));

@@ -19,6 +19,7 @@ QStringList withParents(const QString& revision, const Location& repo);   // its
 std::optional<QString> currentBranch(const Location& repo);                          // none: HEAD is detached
 bool isAncestor(const QString& commit, const QString& of, const Location& repo);     // a commit is its own ancestor
 bool isPushed(const QString& commit, const Location& repo);                          // on any remote, as the last fetch tells
+bool isShallow(const Location& repo);                                                // it lacks the older commits
 
 // A range is a list of revisions and of "--not", "--merges", "--remotes=origin" and their like. A bad one throws.
 QList<Commit> log(const QStringList& range, int maxCount, const Location& repo);

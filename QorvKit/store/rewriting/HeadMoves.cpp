@@ -1,5 +1,6 @@
 #include "store/rewriting/HeadMoves.h"
 
+#include "git/Said.h"
 #include "git/branches/LocalChanges.h"
 #include "git/branches/StagedAgain.h"
 #include "model/ViewerModel.h"
@@ -139,7 +140,8 @@ Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) 
     if (Git::isBlockedByLocalChanges(failed.problem.text) && !Git::areUnknownFilesInTheWay(failed.problem.text))
         co_return reportBlocked(store, failed);
     if (failed.again && FilesInTheWay::offerToDelete(store, *project, failed.title, failed.problem, failed.again)) co_return;
-    store.showError(failed.title, failed.problem);
+    const bool areStrangers = Git::says(failed.problem.text, Git::Said::noCommonCommit);
+    store.showError(failed.title, failed.problem, areStrangers ? Activity::advice(failed.problem) : std::nullopt);
 }
 
 Carried lookForClashes(const HeadMove& move, const Location& repo) {

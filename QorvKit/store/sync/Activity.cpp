@@ -1,5 +1,6 @@
 #include "store/sync/Activity.h"
 
+#include "git/Said.h"
 #include "model/CommitLog.h"
 #include "model/Following.h"
 #include "model/ProjectFiles.h"
@@ -97,6 +98,11 @@ std::optional<QString> advice(const Error& error) {
         return say("There is no repository at this address, or you have no access to it. "
                    "The address is in Git ▸ Manage Remotes….",
                    "这个地址没有仓库，或者你没有访问权限。地址在 Git ▸ 管理远程仓库… 里。");
+    }
+    if (Git::says(error.text, Git::Said::noCommonCommit)) {
+        return say("No commit is in both. In a clone of the latest commits alone it may just be missing here: "
+                   "“git fetch --unshallow” in a terminal brings the whole history.",
+                   "两边没有共同的提交。如果克隆时只取了最近的提交，它可能只是这里没有：在终端里运行“git fetch --unshallow”可以取回全部历史。");
     }
     if (says({"SSL certificate problem", "server certificate verification failed"})) {
         return say("Git does not trust the server's certificate. Ask its administrator which one to install.",

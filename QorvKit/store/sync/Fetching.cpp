@@ -34,7 +34,7 @@ Fetched fetchAndCount(const Location& repo) {
     }
     const auto counts = quietly([&] { return Git::aheadBehind("HEAD", "@{upstream}", repo); });
     if (counts) fetched.toPull = counts->second;
-    fetched.fromNowhere = !counts && Git::remotes(repo).isEmpty();
+    fetched.fromNowhere = Git::remotes(repo).isEmpty();        // a branch may follow another one of this repository
     return fetched;
 }
 

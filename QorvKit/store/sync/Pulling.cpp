@@ -2,6 +2,7 @@
 
 #include "git/Revisions.h"
 #include "git/Said.h"
+#include "git/branches/History.h"
 #include "git/branches/LocalChanges.h"
 #include "git/branches/StagedAgain.h"
 #include "git/remotes/Upstream.h"
@@ -113,7 +114,9 @@ void offerToMergeStrangers(AppStore& store, Project& project, const Pull& pulled
 }
 
 Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pulled, Error problem) {
-    if (Git::says(problem.text, Git::Said::noCommonCommit)) co_return offerToMergeStrangers(store, *project, pulled);
+    const bool areStrangers = Git::says(problem.text, Git::Said::noCommonCommit);
+    if (areStrangers && !co_await background([repo = project->url] { return Git::isShallow(repo); }))
+        co_return offerToMergeStrangers(store, *project, pulled);
     const bool isBlocked = Git::isBlockedByLocalChanges(problem.text) && !Git::areUnknownFilesInTheWay(problem.text);
     if (isBlocked && !pulled.autostash) co_return offerToStash(store, *project, pulled, problem);
     const auto directory = project->gitDirectory.value_or(project->url.child(".git"));
