@@ -361,6 +361,28 @@ TEST_F(HeadMoves, AreLeftAloneWhenSomethingHappenedSince) {
     }
 }
 
+// An abort would throw them away with the rest of the conflict.
+TEST_F(HeadMoves, SpareEditsWhereAConflictLeavesTheFile) {
+    repo.write("binary", QByteArray("1\0", 2));
+    repo.commit("first", "deleted", "1\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.remove("deleted");
+    repo.write("binary", QByteArray("theirs\0", 7));
+    const QString theirs = repo.commit("theirs");
+    repo.git({"switch", "--quiet", "main"});
+    repo.write("binary", QByteArray("ours\0", 5));
+    repo.commit("ours", "deleted", "2\n");
+    for (const char* name : {"binary", "deleted"}) {
+        repo.git({"reset", "--quiet", "--hard"});
+        repo.write(name, QByteArray("mine\0", 5));
+        for (const auto& step : {std::function([&] { Git::merge("side", false, here); }),
+                                 std::function([&] { Git::cherryPick({theirs}, here); })}) {
+            EXPECT_EQ(Git::overwrittenFiles(refusal(step)), QStringList(name));
+            EXPECT_FALSE(Git::currentOperation(here.child(".git")));
+        }
+    }
+}
+
 // They are in the files that a merge or rebase has changed: else there was no need to put them aside.
 TEST_F(HeadMoves, TakeAlongTheChangesThatCameAlong) {
     repo.commit("first", "file", "1\n2\n3\n4\n5\n6\n7\n8\n9\n");

@@ -160,7 +160,11 @@ TEST_F(Syncing, StagesAgainWhatWasStaged) {
     Git::fetchUpstream("main", here);
 
     edit(lines("staged", "4"), lines("edited", "4"));
+    mine.write("new", "staged\n");
+    mine.git({"add", "new"});
+    mine.write("new", "edited\n");
     Git::joinUpstream("main", PullStrategy::configured, true, here);
+    EXPECT_EQ(mine.git({"show", ":new"}), "staged");
     EXPECT_EQ(staged(), lines("staged", "theirs"));
     EXPECT_EQ(edited(), lines("edited", "theirs"));
     EXPECT_EQ(mine.git({"stash", "list"}), "");

@@ -14,6 +14,7 @@ Autostash::Autostash(const QString& command, bool isWanted, const Location& repo
     assumed.emplace(repo);
     announced.emplace(repo);
     refuseWhatAStashForgets(repo);
+    refuseWhatStopsAnAutostash(repo);
     staged.emplace(repo);
 }
 

@@ -5,6 +5,7 @@
 #include "git/branches/GitRef.h"
 #include "git/branches/HalfCheckout.h"
 #include "git/branches/History.h"
+#include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
@@ -31,7 +32,9 @@ Merged merge(const QString& target, bool autostash, const Location& repo) {
     checkRevisions({target});
     refuseLossByMerging(target, repo);
     const Autostash changes("merge", autostash, repo);
-    const QStringList options = mergeCommand(!isAncestor("HEAD", target, repo)) + changes.options();
+    const bool isForward = isAncestor("HEAD", target, repo);
+    if (!isForward && !changes.isUsed()) refuseEditsByMerging(target, repo);
+    const QStringList options = mergeCommand(!isForward) + changes.options();
     const QStringList command = options + QStringList(shortNameIfClear(target, repo));
     HeadMove move;
     mergeWhole(target, changes.isUsed(), [&] { move = moveHead(command, repo); }, repo);

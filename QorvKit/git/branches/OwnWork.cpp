@@ -62,8 +62,9 @@ OwnWork ownWork(RepoOperation operation, const Location& repo) {
         const auto version = staged.value(edit.path).to;
         const bool isTaken = taken.paths.contains(edit.path) ||
                              (!unstaged.contains(edit.path) && taken.versions.contains(version.value_or(QString())));
-        const bool isDeletion = staged.contains(edit.path) && !version;          // may be the operation's
-        if (!isTaken && !isDeletion) {
+        const bool isDeletion = !version;                    // may be the operation's
+        // Where nothing is staged, it has brought nothing: HEAD had that already.
+        if (!staged.contains(edit.path) || (!isTaken && !isDeletion)) {
             own.edits.append(edit);
         } else if (unstaged.contains(edit.path)) {
             edit.stage = FileChange::Stage::unstaged;

@@ -5,6 +5,7 @@
 #include "git/branches/Autostash.h"
 #include "git/branches/HalfCheckout.h"
 #include "git/branches/History.h"
+#include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
 #include "platform/files/paths.h"
@@ -89,6 +90,7 @@ QStringList commitsToRevert(const QStringList& commits, const Location& repo) {
 HeadMove cherryPick(const QStringList& commits, const Location& repo) {
     checkRevisions(commits);
     refuseLossByPicking(commits, repo);
+    refuseEditsByPicking(commits, repo);
     const AnnouncedAside aside(repo);
     return moveHead(QStringList("cherry-pick") + commits, repo);
 }
@@ -96,6 +98,7 @@ HeadMove cherryPick(const QStringList& commits, const Location& repo) {
 HeadMove revert(const QStringList& commits, const Location& repo) {
     checkRevisions(commits);
     refuseLossByReverting(commits, repo);
+    refuseEditsByPicking(commits, repo);
     const AnnouncedAside aside(repo);
     return moveHead(QStringList{"revert", "--no-edit"} + commits, repo);
 }

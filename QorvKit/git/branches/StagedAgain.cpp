@@ -52,11 +52,14 @@ StagedAgain StagedAgain::ofStopped(const Location& repo) {
 // False: some did not fit, and are in the stash.
 bool StagedAgain::stageAgain() const {
     const WorkingTree::IndexEntryMap present = WorkingTree::indexEntries(staged.keys(), repo);
+    const auto now = WorkingTree::stagedChanges("HEAD", repo);
     WorkingTree::IndexEntryMap again;
     EditedFiles moved;
     for (const auto& [path, change] : staged.asKeyValueRange()) {
         if (present[path] == change.to) continue;
-        if (present[path] == change.from) {
+        // Git adds a new file once more, as it is on the disk.
+        const bool isAdded = !change.from && now.contains(path) && !now[path].from;
+        if (isAdded || present[path] == change.from) {
             again.insert(path, change.to);
         } else {
             moved.base.insert(path, change.from);

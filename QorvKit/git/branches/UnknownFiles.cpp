@@ -110,4 +110,8 @@ void refuseWhatAStashForgets(const Location& repo) {
     }
 }
 
+void refuseWhatStopsAnAutostash(const Location& repo) {
+    refuseUnknown({"--exclude-standard"}, unknownFilesInPlaceOf("HEAD", repo).sameKind, repo);
+}
+
 }  // namespace qorv::Git

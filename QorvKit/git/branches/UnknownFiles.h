@@ -20,6 +20,10 @@ UnknownFiles unknownFilesInPlaceOf(const std::optional<QString>& revision, const
 // Throws when there are any.
 void refuseWhatAStashForgets(const Location& repo);
 
+// At files that Git does not track any more, though the last commit has them, `--autostash` stops half-way: the rebase has then
+// begun, and can't be aborted. Throws when there are any.
+void refuseWhatStopsAnAutostash(const Location& repo);
+
 void refuseToOverwrite(const QStringList& files, const Location& repo);  // throws when there are new or ignored ones among them
 void removeUnknown(const QStringList& files, const Location& repo);      // these, and leaves the others
 

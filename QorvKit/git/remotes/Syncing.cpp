@@ -10,6 +10,7 @@
 #include "git/branches/GitRef.h"
 #include "git/branches/HalfCheckout.h"
 #include "git/branches/History.h"
+#include "git/branches/LocalChanges.h"
 #include "git/branches/Merging.h"
 #include "git/branches/Submodules.h"
 #include "git/branches/UnknownFiles.h"
@@ -159,6 +160,8 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
         return {.commits = 0, .isUndecided = true, .lost = lost, .dropped = droppedBy(*upstream, repo)};
     command.first() == "rebase" ? refuseLossByReplaying(*upstream, *upstream, repo) : refuseLossByMerging(*upstream, repo);
     const Autostash changes(command.first(), autostash, repo);
+    const bool mayConflict = command.first() == "merge" && counts->first > 0;
+    if (mayConflict && !changes.isUsed()) refuseEditsByMerging(*upstream, repo);
     command += QStringList("--quiet") + changes.options() + QStringList(shortNameIfClear(*upstream, repo));
     const auto join = [&] { runData(command, repo); };
     command.first() == "rebase" ? rebaseWhole(*upstream, join, repo) : mergeWhole(*upstream, changes.isUsed(), join, repo);

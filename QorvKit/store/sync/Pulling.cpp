@@ -256,6 +256,7 @@ void updateBranch(AppStore& store, Project& project, const GitRef& ref) {
         const auto update =
             co_await Activity::attempt([branch = ref.shortName, repo = kept->url] { return Git::updateBranch(branch, repo); });
         if (update) co_return reportUpdate(store, *kept, ref, *update);
+        if (Git::says(update.problem->text, Git::Said::refMissingThere)) co_return tellMissing(store, kept, *ref.upstream);
         store.showError(say("Update failed", "更新失败"), *update.problem, Activity::advice(*update.problem));
     });
 }
