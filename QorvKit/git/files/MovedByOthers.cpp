@@ -5,7 +5,6 @@
 #include "git/history/Changes.h"
 #include "platform/files/files.h"
 #include "platform/tasks/quietly.h"
-#include "remote/HostFiles.h"
 
 namespace qorv::WorkingTree {
 
@@ -34,23 +33,28 @@ std::optional<QString> fileWith(const QByteArray& contents, const QStringList& p
 
 QHash<QString, QString> movedByOthers(const QList<KnownFile>& files, const std::optional<QString>& before, const RepoStatus& now,
                                       const Location& repo) {
+    // A host would take as long to look for each of them as to tell of all that was renamed.
+    const auto isThere = [&](const KnownFile& file) {
+        return !repo.isRemote() && files::info(repo.child(file.path).path()).has_value();
+    };
     QList<KnownFile> gone = files;
-    gone.removeIf([&](const KnownFile& file) { return HostFiles::attributes(repo.child(file.path)).has_value(); });
+    gone.removeIf(isThere);
     if (gone.isEmpty()) return {};
 
-    QHash<QString, QString> renamed, moved;
-    QStringList candidates;
-    for (const FileChange& change : now.changes) candidates.append(change.path);
-    if (before && now.headOID && before != now.headOID) {
-        renamed = quietly([&] { return Git::renamesBetween(*before, *now.headOID, repo); });
-        candidates += addedBetween(*before, *now.headOID, repo);
+    QHash<QString, QString> moved;
+    const bool isOtherCommit = before && now.headOID && before != now.headOID;
+    if (isOtherCommit) {
+        const auto renamed = quietly([&] { return Git::renamesBetween(*before, *now.headOID, repo); });
+        for (const KnownFile& file : gone)
+            if (renamed.contains(file.path)) moved.insert(file.path, renamed[file.path]);
     }
-    for (const auto& [path, contents] : gone) {
-        std::optional<QString> found;
-        if (renamed.contains(path)) found = renamed[path];
-        else if (!contents.isEmpty() && !repo.isRemote()) found = fileWith(contents, candidates, repo);
-        if (found) moved.insert(path, *found);
-    }
+    gone.removeIf([&](const KnownFile& file) { return moved.contains(file.path) || file.contents.isEmpty(); });
+    if (gone.isEmpty() || repo.isRemote()) return moved;
+
+    QStringList changed = isOtherCommit ? addedBetween(*before, *now.headOID, repo) : QStringList();
+    for (const FileChange& change : now.changes) changed.append(change.path);
+    for (const KnownFile& file : gone)
+        if (const auto found = fileWith(file.contents, changed, repo)) moved.insert(file.path, *found);
     return moved;
 }
 
