@@ -188,14 +188,14 @@ QList<FileChange> files(const QList<ChangeRow>& rows) {
 // ---------------------------------------------------------------------------------------------------------------- Row ids
 
 QString rowID(const FileChange& change) {
-    return change.stage == FileChange::Stage::staged ? RowIds::stagedFile(change.path) : RowIds::file(change.path);
+    return change.isIndexHalf() ? RowIds::stagedFile(change.path) : RowIds::file(change.path);
 }
 
 const FileChange* find(const QString& rowID, const QList<FileChange>& changes) {
     const auto path = RowIds::filePath(rowID);
     const bool isStaged = path && rowID.size() > path->size() + 2;
     const auto isMeant = [&](const FileChange& change) {
-        return change.path == path && (change.stage == FileChange::Stage::staged) == isStaged;
+        return change.path == path && change.isIndexHalf() == isStaged;
     };
     const auto found = path ? std::ranges::find_if(changes, isMeant) : changes.end();
     return found == changes.end() ? nullptr : &*found;
@@ -251,7 +251,7 @@ QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileCh
     };
     const auto isChosen = [&](const FileChange& change) {
         const QString& key = sectionKeys[sectionOf(change)];
-        const auto& files = change.stage == FileChange::Stage::staged ? staged : others;
+        const auto& files = change.isIndexHalf() ? staged : others;
         return isWhole[sectionOf(change)] || files.contains(change.path) || isBelowRow(change, key);
     };
     if (std::ranges::all_of(changes, isChosen)) return changes;          // the same list, however long it is

@@ -179,7 +179,7 @@ std::optional<FileChange> Project::changeShownBy(const DiffRequest& request) con
     const bool isStaged = std::holds_alternative<DiffRequest::Staged>(request.source);
     if (request.root != url || !(isStaged || request.comparesLocalChange())) return {};
     for (const FileChange& change : allChanges()) {
-        if (change.path == request.path && (change.stage == Stage::staged) == isStaged) return change;
+        if (change.path == request.path && change.isIndexHalf() == isStaged) return change;
     }
     return {};
 }
@@ -195,7 +195,7 @@ DiffRequest Project::diffRequest(const FileChange& change, bool ignoreWhitespace
         return request;
     }
     request.oldPath = change.oldPath;
-    if (change.stage == Stage::staged) {
+    if (change.isIndexHalf()) {
         request.source = DiffRequest::Staged{head};
         request.indexVersion = change.indexHash;
     } else if (isInConflict && *conflictBase != ConflictBase::head) {

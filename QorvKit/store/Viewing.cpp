@@ -7,6 +7,7 @@
 #include "model/Following.h"
 #include "model/ProjectFiles.h"
 #include "model/RowIds.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/files/files.h"
@@ -39,8 +40,6 @@ static const FileChange* changeAt(const QString& path, const QList<FileChange>& 
     return found == changes.end() ? nullptr : &*found;
 }
 
-static bool isStaged(const FileChange& change) { return change.stage == FileChange::Stage::staged; }
-
 // Of a file that is staged and changed again, the half that is being shown, else the one that can be edited.
 static const FileChange* shownHalf(const QString& path, const QList<FileChange>& changes,
                                    const std::optional<DiffRequest>& shown) {
@@ -48,7 +47,7 @@ static const FileChange* shownHalf(const QString& path, const QList<FileChange>&
     const FileChange* chosen = nullptr;
     for (const auto& change : changes) {
         if (change.path != path) continue;
-        if (isStaged(change) == staged) return &change;
+        if (change.isIndexHalf() == staged) return &change;
         if (!chosen) chosen = &change;
     }
     return chosen;
@@ -57,7 +56,7 @@ static const FileChange* shownHalf(const QString& path, const QList<FileChange>&
 // Whoever has typed in a file keeps its text in sight, be it staged or committed meanwhile, by whomever.
 static DiffRequest requestForEdited(const QString& path, const Project& project, bool ignoreWhitespace) {
     for (const auto& change : project.allChanges())
-        if (change.path == path && !isStaged(change)) return project.diffRequest(change, ignoreWhitespace);
+        if (change.path == path && !change.isIndexHalf()) return project.diffRequest(change, ignoreWhitespace);
     FileChange unchanged{.path = path};
     if (project.isStaging()) unchanged.stage = FileChange::Stage::unstaged;
     DiffRequest request = project.diffRequest(unchanged, ignoreWhitespace);
@@ -77,7 +76,7 @@ static DiffRequest requestForPath(const AppStore& store, const QString& path, co
         const bool ignoresBlanks = store.settings.viewer.ignoreWhitespace.peek();
         const bool isCompared = isShown(store, path, project.url) && !std::holds_alternative<DiffRequest::File>(shown->source);
         const bool isEdited = store.viewer->isEdited(project.url, path) || (isCompared && store.viewer->isBeingEdited());
-        if (change && (!isStaged(*change) || (isCompared && !isEdited))) return project.diffRequest(*change, ignoresBlanks);
+        if (change && (!change->isIndexHalf() || (isCompared && !isEdited))) return project.diffRequest(*change, ignoresBlanks);
         if (isCompared && isEdited && !store.viewer->editsMatchBase()) return requestForEdited(path, project, ignoresBlanks);
     }
     return {.root = project.url, .path = path, .source = DiffRequest::File{}};
@@ -115,9 +114,20 @@ void show(AppStore& store, const DiffRequest& request, const std::optional<QStri
     revealInTreeIfFollowing(store, request.path, *project);
 }
 
-static void showEdited(AppStore& store, const QString& path, const Project& project) {
+// Whoever typed in it has nothing left there to lose.
+static void closeWhenGone(AppStore& store, const QString& path, Project& project) {
+    store.goneFile.replace(store.shared_from_this(), [&store, path, kept = project.shared_from_this()]() -> Task<> {
+        const bool exists = co_await background([file = join(kept->url.path(), path)] { return files::info(file).has_value(); });
+        if (exists || !isShown(store, path, kept->url) || store.viewer->typed->isDirty.peek()) co_return;
+        store.viewer->close();
+        if (kept.get() == store.selectedProject()) updateViewer(store);
+    });
+}
+
+static void showEdited(AppStore& store, const QString& path, Project& project) {
     const auto request = requestForEdited(path, project, store.settings.viewer.ignoreWhitespace.peek());
     show(store, request, project.status.peek().headOID);
+    if (!request.kind && !project.url.isRemote()) closeWhenGone(store, path, project);
 }
 
 static void showWorkingTreeChange(AppStore& store, const FileChange& change, const Project& project) {
@@ -217,7 +227,8 @@ static void showSelectedChange(AppStore& store, Project& project) {
             }
         }
         // Only the user turns from the text that he types to its staged version. A conflict that has been settled goes.
-        const bool isInHand = change && isStaged(*change) && store.viewer->isBeingEdited() && isShown(store, path, project.url);
+        const bool isInHand =
+            change && change->isIndexHalf() && store.viewer->isBeingEdited() && isShown(store, path, project.url);
         if (isInHand || (store.viewer->isEdited(project.url, path) && (change || !store.viewer->showsConflicts())))
             return showEdited(store, path, project);
         if (change) return showWorkingTreeChange(store, *change, project);
@@ -295,7 +306,7 @@ void followSelectedChange(AppStore& store, Project& project) {
     if (!change) return;
     if (project.browsedPath.peek() != change->path) project.browsedPath.set({});
     // The selection also moves by itself, when a file is staged that somebody types in.
-    const bool isInHand = isStaged(*change) && store.viewer->isEdited(project.url, change->path) &&
+    const bool isInHand = change->isIndexHalf() && store.viewer->isEdited(project.url, change->path) &&
                           store.focusedListID() != "list";
     isInHand ? showEdited(store, change->path, project) : showWorkingTreeChange(store, *change, project);
     revealInTreeIfFollowing(store, change->path, project);

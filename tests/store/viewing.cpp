@@ -112,6 +112,40 @@ TEST_F(ViewingTest, ShowsFilesOfTheTree) {
     EXPECT_FALSE(project->browsedPath.peek());
 }
 
+// Its text was saved, so nothing is lost.
+TEST_F(ViewingTest, LeavesATypedFileThatIsDeletedElsewhere) {
+    CodeScrollContainer container;
+    openWith({"a.txt", "new.txt"});
+    store->viewer->attach(container);
+    project->selectedChangeID.set("f:new.txt");
+    Viewing::followSelectedChange(*store, *project);
+    ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "new.txt"; }));
+    store->viewer->editor->change(0, [&] { return store->viewer->editor->replaceBatch({{{0, 0}, {0, 0}, "typed "}}, {}, {}); });
+    ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
+    refresh();
+    EXPECT_EQ(path(), "new.txt");
+    repository.remove("new.txt");
+    refresh();
+    EXPECT_TRUE(waitFor([&] { return path() == "a.txt"; }));
+}
+
+TEST_F(ViewingTest, TellsAFileThatGitForgetsFromTheOneOnTheDisk) {
+    openWith({});
+    repository.git({"rm", "--quiet", "--cached", "a.txt"});
+    refresh();
+    ASSERT_TRUE(waitFor([&] { return project->allChanges().size() == 2 && project->allChanges()[1].additions == 1; }));
+    for (const FileChange& change : QList(project->allChanges())) {
+        const QString row = ChangeTree::rowID(change);
+        EXPECT_EQ(ChangeTree::changesForRows({row}, project->allChanges()), QList{change});
+        project->selectedChangeID.set(row);
+        Viewing::followSelectedChange(*store, *project);
+        EXPECT_EQ(shown()->kind, change.kind);
+        EXPECT_EQ(project->changeShownBy(*shown()), change);
+    }
+    Viewing::openFile(*store, "a.txt", *project);
+    EXPECT_EQ(shown()->kind, FileChange::Kind::untracked);
+}
+
 TEST_F(ViewingTest, ShowsFilesOfTheSelectedCommit) {
     openWith({"a.txt"});
     repository.commit("Second");

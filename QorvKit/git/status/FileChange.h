@@ -25,12 +25,14 @@ struct FileChange {
     std::optional<int> additions = {};             // none: not counted, as in binary files. Never to be shown as 0
     std::optional<int> deletions = {};
     std::optional<Stage> stage = {};               // only in the split lists of a status
+    bool isStillThere = false;                     // deleted from the index alone: the file is listed as well, as untracked
     QChar indexState = u' ';                       // Git's two letters, with a space for "unchanged"
     QChar worktreeState = u' ';
     std::optional<QString> indexHash = {};         // the staged version
 
     // How much of the change is staged; none of it, or not a question for this entry: nothing.
     std::optional<IndexShare> indexShare() const;
+    bool isIndexHalf() const { return stage == Stage::staged || isStillThere; }        // of a path that may be listed twice
     bool operator==(const FileChange&) const = default;
 };
 

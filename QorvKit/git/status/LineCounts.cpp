@@ -92,7 +92,7 @@ Compared comparedWith(const FileChange& change) {
 
 QString keyOf(const FileChange& change) {
     static const QString ends[] = {"", "//staged", "//unstaged"};
-    const Compared how = comparedWith(change);
+    const Compared how = change.isStillThere ? staged : comparedWith(change);
     return how == withHead ? change.path : change.path + ends[how];
 }
 

@@ -192,6 +192,10 @@ RepoStatus parseStatus(QByteArrayView porcelain) {
     };
     for (auto& some : inStretches(qsizetype(entries.size()), 2000, read)) status.changes.append(std::move(some));
     sortByPath(status.changes);
+    for (qsizetype i = 1; i < status.changes.size(); i++) {
+        FileChange& before = status.changes[i - 1];
+        before.isStillThere = before.kind == Kind::deleted && before.path == std::as_const(status.changes)[i].path;
+    }
     return status;
 }
 
