@@ -228,6 +228,10 @@ TEST_F(Commits, IsTakenBackInItsOwnRepository) {
     EXPECT_EQ(staged(), "a");
 
     Viewing::select(*store, *project);
+    commit("Again");
+    for (int press = 0; press < 2; press++) Committing::undoLast(*store);
+    settle();
+    EXPECT_EQ(dialog(), "");
     Committing::undoLast(*store);
     EXPECT_EQ(toast(), "No commit made here to undo");
 }

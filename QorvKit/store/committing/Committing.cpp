@@ -71,7 +71,9 @@ void reportOutdatedIndex(AppStore& store, const QStringList& paths, Project& pro
 }
 
 void undo(AppStore& store, Project& project, const CommitResult& commit) {
-    spawn(store.shared_from_this(), [&store, commit, kept = project.shared_from_this()]() -> Task<> {
+    static std::pair<QString, Job> latest;
+    if (latest.first == commit.hash && latest.second.running()) return;  // pressed twice
+    latest = {commit.hash, spawn(store.shared_from_this(), [&store, commit, kept = project.shared_from_this()]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter({kept->url});
         std::optional<Error> failure;
         QString message;
@@ -87,7 +89,7 @@ void undo(AppStore& store, Project& project, const CommitResult& commit) {
                                                   "已撤销修改 · %1 已恢复，新加入的改动在暂存区"),
                                               commit.amended->left(7))
                                        : say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"));
-    });
+    })};
 }
 
 // Runs an engine's function that makes a commit, until it ends or somebody stops it. Whatever becomes of
