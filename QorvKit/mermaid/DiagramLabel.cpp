@@ -134,7 +134,7 @@ class TaggedLines {
     LabelLine read(QStringView text) {
         LabelLine line;
         while (!text.isEmpty()) {
-            const qsizetype start = text.indexOf(u'<'), end = start < 0 ? -1 : text.indexOf(u'>', start);
+            const qsizetype start = tagStart(text), end = start < 0 ? -1 : text.indexOf(u'>', start);
             const QStringView plain = end < 0 ? text : text.first(start);
             append(line, {withCharacters(plain), bold > 0, italic > 0});
             if (end < 0) break;
@@ -146,6 +146,17 @@ class TaggedLines {
     }
 
    private:
+    // "<<include>>" is none: so people write the kind of a relation.
+    static qsizetype tagStart(QStringView text) {
+        qsizetype start = text.indexOf(u'<');
+        while (start >= 0 && text.sliced(start).startsWith(u"<<")) {
+            const qsizetype end = text.indexOf(u">>", start);
+            if (end < 0) break;
+            start = text.indexOf(u'<', end);
+        }
+        return start;
+    }
+
     void readTag(QStringView tag) {
         const bool closes = tag.startsWith(u'/');
         if (closes) tag = trim(tag.sliced(1));

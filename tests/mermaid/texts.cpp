@@ -38,6 +38,7 @@ TEST(Label, ReadsItsMarkup) {
                                                  {"a < b", "a < b"},
                                                  {"a <span>b</span> c", "a b c"},
                                                  {"x < y > z", "x  z"},
+                                                 {"<b><<include>></b> <i>x", "*<<include>>* /x/"},
                                                  {"#quot;&quot;&#34;&#x22;#34;", "\"\"\"\"\""},
                                                  {"&bogus; &; C# ;", "&bogus; &; C# ;"},
                                                  {"&#xD800;", "&#xD800;"},
