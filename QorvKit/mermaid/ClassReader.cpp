@@ -197,8 +197,8 @@ class Reader {
         } else if (keyword == u"note") {
             readNote(rest);
         } else if (keyword == u"style") {
-            const auto [id, properties] = splitWord(rest);
-            if (!id.isEmpty()) diagram.classes[size_t(indexOf(id.toString()))].style.merge(parseStyle(properties));
+            const auto [ids, properties] = splitWord(rest);
+            for (const QString& id : listed(ids)) diagram.classes[size_t(indexOf(id))].style.merge(parseStyle(properties));
         } else if (keyword == u"classDef") {
             defineClasses(diagram.styles, rest);
         } else if (keyword == u"cssClass") {

@@ -87,8 +87,8 @@ class Reader {
                     if (parts) entity.classes.append(parts->second.toString());
                 }
             } else if (keyword == u"style") {
-                const auto [id, properties] = splitWord(rest);
-                if (!id.isEmpty()) model.entities[size_t(indexOf(id.toString()))].style.merge(parseStyle(properties));
+                const auto [ids, properties] = splitWord(rest);
+                for (const QString& id : listed(ids)) model.entities[size_t(indexOf(id))].style.merge(parseStyle(properties));
             } else {
                 readEntity(text);
                 continue;

@@ -153,8 +153,8 @@ class Reader {
             for (QStringView word : words(names)) classes += listed(word);
             for (const QString& id : listed(ids)) classAssignments.push_back({id, classes});
         } else if (isKeyword(u"style")) {
-            const auto [id, properties] = splitWord(restOfLine());
-            styles.push_back({id.toString(), parseStyle(properties)});
+            const auto [ids, properties] = splitWord(restOfLine());
+            for (const QString& id : listed(ids)) styles.push_back({id, parseStyle(properties)});
         } else if (isKeyword(u"linkStyle")) {
             readLinkStyle();
         } else if (isKeyword(u"click") || isKeyword(u"callback") || isKeyword(u"href")) {
@@ -533,7 +533,7 @@ class Reader {
     Chart finish() {
         settleSubgraphs();
         for (const auto& [id, style] : styles) {
-            if (!subgraphIndex.contains(id) && !id.isEmpty()) nodeNamed(id);
+            if (!subgraphIndex.contains(id)) nodeNamed(id);
         }
         for (const auto& [id, classes] : classAssignments) {
             if (subgraphIndex.contains(id)) chart.subgraphs[size_t(subgraphIndex[id])].classes += classes;
@@ -549,6 +549,7 @@ class Reader {
             const int subgraph = subgraphIndex.value(node.id, -1);
             if (subgraph >= 0) {
                 ends.push_back({Layered::End::cluster, subgraph});
+                chart.subgraphs[size_t(subgraph)].classes += node.classes;
                 continue;
             }
             ends.push_back({Layered::End::node, int(chart.nodes.size())});

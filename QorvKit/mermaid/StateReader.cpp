@@ -77,8 +77,8 @@ class Reader {
                 if (parts) classes.push_back({id, parts->second.toString()});
             }
         } else if (keyword == u"style") {
-            const auto [id, properties] = splitWord(rest);
-            if (!id.isEmpty()) stateNamed(id).style.merge(parseStyle(properties));
+            const auto [ids, properties] = splitWord(rest);
+            for (const QString& id : listed(ids)) stateNamed(id).style.merge(parseStyle(properties));
         } else if (keyword != u"hide" && keyword != u"scale") {
             readTransition(text);
         }

@@ -50,6 +50,8 @@ TEST(Diagram, TakesWhatIsCommonlyWritten) {
         {"stateDiagram-v2\nIdle: Waiting\nstate Idle {\na --> b\n}", {"Waiting", "a", "b"}},
         {"sequenceDiagram\nparticipant web-x\nparticipant web\nweb-x->>web: call", {"call", "web-x", "web-x", "web", "web"}},
         {"pie title : Pets\n'Dogs' : 3", {"100%", "Dogs", "Pets"}},
+        {"graph\nA\nB\nstyle A,B fill:red", {"A", "B"}},
+        {"erDiagram\nA\nB\nstyle A,B fill:red", {"A", "B"}},
     };
     for (const auto& [text, shown] : cases) {
         SCOPED_TRACE(text.toStdString());
@@ -185,7 +187,7 @@ TEST(FlowchartReader, JoinsEachNodeOfAGroupWithEachOfTheNext) {
 TEST(FlowchartReader, PutsNodesIntoTheInnermostSubgraphThatNamesThem) {
     const Flowchart::Chart read = chart(
         "LR\nsubgraph one [\"First one\"]\nA\nsubgraph Two words\ndirection RL\nA & B\nend\nend\nC --> one\n"
-        "class A,one hot\nstyle one fill:none\nstyle New stroke:red\nclassDef hot fill:#f00");
+        "class A,one hot\none:::cold\nstyle one fill:none\nstyle New stroke:red\nclassDef hot fill:#f00");
     ASSERT_EQ(read.subgraphs.size(), 2u);
     EXPECT_EQ(read.subgraphs[0].title, plainLabel(u"First one"));
     EXPECT_EQ(read.subgraphs[1].id, "subGraph1");
@@ -195,7 +197,7 @@ TEST(FlowchartReader, PutsNodesIntoTheInnermostSubgraphThatNamesThem) {
     for (const Flowchart::Node& node : read.nodes) nodes.append(node.id + QString::number(node.subgraph));
     EXPECT_EQ(nodes, (QStringList{"A1", "B1", "C-1", "New-1"}));
     EXPECT_EQ(read.links[0].to, (Layered::End{Layered::End::cluster, 0}));
-    EXPECT_EQ(read.subgraphs[0].classes, QStringList("hot"));
+    EXPECT_EQ(read.subgraphs[0].classes, (QStringList{"hot", "cold"}));
     EXPECT_EQ(read.direction, Layered::Direction::right);
 }
 
