@@ -427,10 +427,18 @@ class Reader {
         return names.value(environment, environment);
     }
 
+    // "[t]": which row stands beside what is around. Here the middle does.
+    void skipPosition() {
+        const Token next = peek();
+        const QString position = source.mid(next.range.from, 3);
+        if (position == "[t]" || position == "[b]" || position == "[c]") at = next.range.from + 3;
+    }
+
     MathArray environment(Range begin) {
         const QString name = bracedName(begin);
         MathArray array{.env = usualName(name), .lines = {0}};
         if (!MathCommands::isEnvironment(array.env)) throw MathError{"Unknown environment " + name, {begin.from, at}};
+        if (name == "array" || name == "aligned" || name == "gathered") skipPosition();
         if (name.startsWith("alignat")) bracedName(begin);     // the number of its columns
         if (name.startsWith("eqnarray")) {
             array.columns = {MathColumn::right, MathColumn::center, MathColumn::left};

@@ -101,6 +101,8 @@ TEST(MathParser, ReadsFormulas) {
         {"\\begin{matrix}\\end{matrix}", "matrix(; 0 0)"},
         {"\\begin{array}{@{\\hspace{1cm}}l@{}r}a&b\\end{array}", "arraylr(a & b; 0 0)"},
         {"\\begin{alignat*}{2}a&b\\end{alignat*}", "align*(a & b; 0 0)"},
+        {"\\begin{array}[t]{l}a\\end{array}", "arrayl(a; 0 0)"},
+        {"\\begin{aligned}[b]a\\end{aligned}", "aligned(a; 0 0)"},
         {"a\\nonumber\\label{eq:1}\\hspace{1em}b", "a space18 b"},
         {"a\\xrightarrow[u]{f}b", "a stack(f; u; ⟶:rel; rel) b"},
         {"\\begin{eqnarray}a&=&b\\end{eqnarray}", "arrayrcl(a & =:rel & b; 0 0)"},
