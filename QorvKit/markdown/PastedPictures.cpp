@@ -41,15 +41,16 @@ QString linkTo(const QString& file, const QString& folder) {
 
 }  // namespace
 
-std::optional<QString> markdownImageLinks(const QStringList& given, const std::optional<QByteArray>& png, const QString& folder,
-                                          const std::optional<QString>& root, const QDateTime& date) {
+ImageLinks markdownImageLinks(const QStringList& given, const std::optional<QByteArray>& png, const QString& folder,
+                              const std::optional<QString>& root, const QDateTime& date) {
     const QString assets = join(folder, "assets");
     QStringList links;
+    QString problem;
     const auto add = [&](auto place) {
         try {
             links += linkTo(place(), standardPath(folder));
-        } catch (const Error&) {
-            // The others are still linked.
+        } catch (const Error& error) {         // the others are still linked
+            problem = error.text;
         }
     };
     for (const QString& path : given) {
@@ -71,7 +72,7 @@ std::optional<QString> markdownImageLinks(const QStringList& given, const std::o
             return place;
         });
     }
-    return links.isEmpty() ? std::nullopt : std::optional(links.join("\n\n"));
+    return {links.join("\n\n"), problem};
 }
 
 }  // namespace qorv

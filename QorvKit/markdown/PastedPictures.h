@@ -11,10 +11,14 @@
 
 namespace qorv {
 
-// Puts pictures beside a document and answers the text that shows them; nothing when there is none. Those inside `root` are
-// linked where they are, others copied into the folder "assets", and so is `png`, which has no name yet. What is no picture
-// or cannot be copied is left out. Blocks: workers only.
-std::optional<QString> markdownImageLinks(const QStringList& files, const std::optional<QByteArray>& png, const QString& folder,
-                                          const std::optional<QString>& root, const QDateTime& date);
+struct ImageLinks {
+    QString text;                                  // that shows them; empty when there is none
+    QString problem;                               // why some are missing, as a sentence
+};
+
+// Puts pictures beside a document. Those inside `root` are linked where they are, others copied into the folder "assets", and so
+// is `png`, which has no name yet. What is no picture or cannot be copied is left out. Blocks: workers only.
+ImageLinks markdownImageLinks(const QStringList& files, const std::optional<QByteArray>& png, const QString& folder,
+                              const std::optional<QString>& root, const QDateTime& date);
 
 }  // namespace qorv

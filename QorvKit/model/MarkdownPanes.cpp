@@ -113,6 +113,7 @@ void MarkdownPanes::attach(MarkdownView& next) {
     text.onExit = weakly(self, [this] { viewer.cancelOperation(); });
     text.onOutline = weakly(self, [this] { if (onShowOutline) onShowOutline(); });
     text.onExport = weakly(self, [this](MarkdownExportFormat format) { if (onExport) onExport(format); });
+    text.onProblem = weakly(self, [this](const QString& problem) { viewer.toast(problem); });
     next.onMagnify = weakly(self, [this](double delta) { viewer.magnify(delta); });
     next.onUserScroll = weakly(self, [this] { viewer.noteLookedElsewhere(); });
     next.onScrolled = weakly(self, [this] { scrolled(view); });

@@ -129,19 +129,25 @@ TEST(MarkdownPictures, PastedOnesLieBesideTheDocument) {
     for (const auto& file : {outside, inside, place.path() + "/notes.txt"}) files::writeAtomic(file, "x");
     const QDateTime date({2024, 3, 4}, {5, 6, 7});
     const auto links = [&](const QStringList& files, std::optional<QByteArray> data = {}) {
-        return markdownImageLinks(files, data, docs, place.path() + "/repo", date);
+        return markdownImageLinks(files, data, docs, place.path() + "/repo", date).text;
     };
 
     const auto link = links({outside, place.path() + "/notes.txt"});
     EXPECT_EQ(link, QString("![my \\[logo\\] (1)#?](assets/my%20[logo]%20%281%29%23%3F.PNG)"));
-    const MarkdownDocument document(*link);
+    const MarkdownDocument document(link);
     EXPECT_EQ(pictureAddress(document.url(document.spans.at(0)).toString(), {.folder = docs}).target,
               docs + "/assets/my [logo] (1)#?.PNG");
     EXPECT_EQ(links({outside, inside}),
               QString("![my \\[logo\\] (1)#?-2](assets/my%20[logo]%20%281%29%23%3F-2.PNG)\n\n![in](../in.svg)"));
     EXPECT_EQ(links({}, "data"), QString("![image-20240304-050607](assets/image-20240304-050607.png)"));
     EXPECT_EQ(files::read(docs + "/assets/image-20240304-050607.png", 100).bytes, "data");
-    EXPECT_EQ(links({place.path() + "/notes.txt"}), std::nullopt);
+    EXPECT_EQ(links({place.path() + "/notes.txt"}), "");
+
+    files::removeItem(docs + "/assets");
+    files::writeAtomic(docs + "/assets", "in the way");
+    const auto some = markdownImageLinks({outside, inside}, {}, docs, place.path() + "/repo", date);
+    EXPECT_EQ(some.text, "![in](../in.svg)");
+    EXPECT_TRUE(some.problem.contains("assets")) << some.problem.toStdString();
 }
 
 }  // namespace

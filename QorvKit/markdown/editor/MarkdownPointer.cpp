@@ -276,10 +276,12 @@ void MarkdownTextView::insertPictures(const QStringList& files, const std::optio
     spawn(std::weak_ptr(editor), [=, this, session = editor.get(), folder = source.folder]() -> Task<> {
         const auto links =
             co_await background([=] { return markdownImageLinks(files, png, folder, root, QDateTime::currentDateTime()); });
-        if (!links || !view || editor.get() != session || !editorSelection()) co_return;
+        if (!view) co_return;
+        if (!links.problem.isEmpty() && onProblem) onProblem(links.problem);
+        if (links.text.isEmpty() || editor.get() != session || !editorSelection()) co_return;
         const Range range = at ? Range{std::min(*at, int(page.text().size())), std::min(*at, int(page.text().size()))}
                                : offsets(*editorSelection());
-        apply(MarkdownStep::replacing(range, fitting(*links)));
+        apply(MarkdownStep::replacing(range, fitting(links.text)));
     });
 }
 

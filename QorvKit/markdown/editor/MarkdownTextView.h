@@ -34,6 +34,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     std::function<void()> onExit;                  // Escape
     std::function<void()> onOutline;
     std::function<void(MarkdownExportFormat)> onExport;
+    std::function<void(const QString& problem)> onProblem;                 // a picture could not be put beside the text
 
     // What is shown (MarkdownTextView.cpp)
 
