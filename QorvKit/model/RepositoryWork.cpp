@@ -115,6 +115,7 @@ std::optional<RepositoryWork::Hold> RepositoryWork::tryEnter(const QList<Locatio
 std::shared_ptr<void> RepositoryWork::keepStill() {
     stillHolds.set(stillHolds.peek() + 1);
     stillTimes++;
+    if (stillHolds.peek() == 1) stilled().post(*this);
     return atLast([this] {
         stillHolds.set(stillHolds.peek() - 1);
         if (!isStill()) moved().post(*this);
@@ -144,6 +145,11 @@ std::shared_ptr<process::Helpers> RepositoryWork::watchHelpers() {
 
 Task<> RepositoryWork::movesAgain() const {
     return until([this] { return *stillHolds == 0; });
+}
+
+Signal<const RepositoryWork&>& RepositoryWork::stilled() {
+    static Signal<const RepositoryWork&> signal;
+    return signal;
 }
 
 Signal<const RepositoryWork&>& RepositoryWork::moved() {

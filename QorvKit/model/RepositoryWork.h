@@ -74,6 +74,7 @@ class RepositoryWork {
     std::shared_ptr<process::Helpers> watchHelpers();
     int timesStill() const { return stillTimes; }  // grows as each begins
     Task<> movesAgain() const;
+    static Signal<const RepositoryWork&>& stilled();         // last call for what is on its way to the files
     static Signal<const RepositoryWork&>& moved(); // it may be read and written again
 
     // It cannot go on before its user has answered a question. Until the last copy goes.

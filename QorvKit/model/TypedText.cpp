@@ -88,6 +88,10 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
     activityListener = appActivityChanged().listen([this] {
         if (!appActive()) saveUnasked();
     });
+    // A worker that has much to do might else write in the midst of Git's work, which would take the text back.
+    stilledListener = RepositoryWork::stilled().listen([this](const RepositoryWork& still) {
+        if (writing && RepositoryWork::of(session->root).get() == &still) finishWriting();
+    });
     movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) { catchUp(moved); });
 }
 

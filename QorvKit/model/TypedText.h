@@ -132,7 +132,7 @@ class TypedText final {
 
     Timer saveTimer;
     double firstUnsaved = 0;                       // when the running `saveTimer` was first asked for
-    Listening textListener, activityListener, movedListener;
+    Listening textListener, activityListener, stilledListener, movedListener;
     Reader windowLeft{[this] { saveUnasked(); }};
 };
 

@@ -247,6 +247,16 @@ TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
     EXPECT_TRUE(viewer->typed->missing().isEmpty());
 }
 
+// Written in the midst of its work, it would be taken back with what a hook has put aside.
+TEST_F(Saving, EndsBeforeGitBeginsItsWork) {
+    repo.commit("first", "a.txt", "one\n");
+    show(change("a.txt"));
+    type("mine ", 0);
+    clock.advance(1s);                             // a worker is about to save it
+    const auto commit = RepositoryWork::of(repo.location())->keepStill();
+    EXPECT_EQ(repo.read("a.txt"), "mine one\n");
+}
+
 // Who types during a pull and looks at another file meanwhile must not take back what the pull has brought.
 TEST_F(Saving, JoinsWhatGitHasWrittenWhileTheTextWaited) {
     const test::Host host;
