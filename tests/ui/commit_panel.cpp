@@ -6,6 +6,7 @@
 #include "model/ChangeList.h"
 #include "support/repository.h"
 #include "ui/changes/CommitPanel.h"
+#include "ui/changes/StopCommitButton.h"
 
 #include <QPlainTextEdit>
 
@@ -92,6 +93,18 @@ TEST_F(CommitPanels, CommitsFromTheKeyboard) {
     EXPECT_TRUE(test::waitFor([&] { return editor().toPlainText().isEmpty(); }));
     editor().undo();                               // nothing that stood there is out of reach
     EXPECT_EQ(project->commitMessage.peek(), "Second\na\u00A0:你");
+}
+
+TEST_F(CommitPanels, ADoubleClickStopsACommitGently) {
+    const auto stopped = std::make_shared<Project>(repository.location());
+    const auto commit = stopped->work->beginCommit();
+    stopped->work->isCommitSlow.set(true);
+    Probe probe(StopCommitButton{.projects = {stopped}}, {200, 50});
+    probe.find("Stop").click({}, 2);
+    EXPECT_TRUE(*stopped->work->commitStop());
+    EXPECT_FALSE(*stopped->work->commitEnd()) << "the hooks may still bring back what they have put aside";
+    probe.find("Stopping…").click();
+    EXPECT_TRUE(*stopped->work->commitEnd());
 }
 
 }  // namespace

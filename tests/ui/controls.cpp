@@ -159,6 +159,30 @@ TEST_F(Controls, ButtonsLookPressedOnlyWhileLettingGoWouldClick) {
     EXPECT_EQ(probe.picture(), rests);
 }
 
+struct PullOrStop : Component {
+    QStringList* done;
+    State<bool> pulls = false;
+
+    View body() {
+        const auto button = [this](const QString& title, bool next) {
+            return PlainButton{.label = Text(title), .action = [=, this] { *done << title, pulls = next; },
+                               .takesDoubleAsOne = true};
+        };
+        return pulls ? VStack({button("Stop", false)}) : VStack({button("Pull", true)});
+    }
+};
+
+TEST_F(Controls, ASecondClickDoesNotMeetWhatHasTakenAButtonsPlace) {
+    QStringList done;
+    Probe probe(PullOrStop{.done = &done}, {100, 100});
+    probe.find("Pull").click({}, 2);
+    EXPECT_EQ(done, QStringList("Pull"));
+    probe.find("Stop").click({}, 2);
+    EXPECT_EQ(done, QStringList({"Pull", "Stop"}));
+    probe.find("Pull").click();
+    EXPECT_EQ(done.size(), 3);
+}
+
 // ---------------------------------------------------------------------------------------------------- Matches
 
 TEST_F(Controls, MatchesAreMarkedByWholeCharacters) {

@@ -28,7 +28,8 @@ View GenerateMessageButton::body() {
                       : hovering ? Symbol("stop.fill", pt(10), Medium).color(c.textSecondary)
                                  : View(Spinner{.size = 11});
     View face = mark.frame({len(26), len(24)}).background(hovering ? c.hover : QColor(Qt::transparent), 6);
-    return PlainButton{.label = face, .name = help(isRunning), .action = [this] { MessageGeneration::toggle(*store); }}
+    return PlainButton{.label = face, .name = help(isRunning), .action = [this] { MessageGeneration::toggle(*store); },
+                       .takesDoubleAsOne = true}
         .onHover(hovering).toolTip(help(isRunning));
 }
 

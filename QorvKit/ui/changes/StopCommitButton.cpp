@@ -19,7 +19,7 @@ View StopCommitButton::body() {
     const auto stop = [this] {
         for (const auto& project : projects) project->work->stopCommit();
     };
-    return PlainButton{.label = label, .action = stop}
+    return PlainButton{.label = label, .action = stop, .takesDoubleAsOne = true}
         .toolTip(isStopping ? say("The hooks are tidying up. Click again to end them at once; "
                                   "what they have put aside may then be missing",
                                   "钩子正在收尾。再次点击会立即结束它们，但它们暂时移开的改动可能会缺失")

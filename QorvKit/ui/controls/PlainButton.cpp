@@ -24,7 +24,8 @@ View PlainButton::body() {
     };
     const Shape around = shape.kind == Shape::Rounded ? Shape(shape.radius + 2) : shape;
     View ring = Stroke(chrome().accent, 2, around).padding(-2).clickThrough();
-    View button = label.onClick(action);
+    const auto once = [this](Click click) { if (click.count == 1) action(); };
+    View button = takesDoubleAsOne && action ? label.onClick(once) : label.onClick(action);
     if (!name.isEmpty()) button = std::move(button).label(name);       // an empty one would keep it from being told
     if (isOn) button = std::move(button).checked(*isOn);
     return std::move(button).disabled(!isEnabled)

@@ -17,6 +17,7 @@ struct PlainButton : Component {
     bool isEnabled = true;
     std::optional<bool> isOn = {};                 // of a tick box or switch; none: it only acts
     Action action;
+    bool takesDoubleAsOne = false;                 // its second click could meet what has come in between
     bool isMessage = false;                        // see KeyCatcher
     bool isHome = false;                           // gets the keyboard when nobody has it
     std::function<void(bool)> onFocusChange = {};

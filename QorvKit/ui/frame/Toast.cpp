@@ -16,6 +16,7 @@ View Toast::body() {
 View Toast::button(const QString& title) {
     return PlainButton{.label = Text(title).font(pt(12.5), Semibold).color(chrome().accent),
                        .action = [this] { store->takeToastAction(); },
+                       .takesDoubleAsOne = true,
                        .isMessage = true,
                        .onFocusChange = [this](bool has) { store->holdToast(has); }}
         .onExit([this] { store->dismissToast(); });

@@ -23,7 +23,8 @@ View FooterButton::body() {
     View face = HStack({.spacing = 4}, {Symbol(symbol, pt(10), Semibold), Text(title).font(pt(11.5), Medium).lines(1)})
         .color(hovering ? c.textPrimary : c.textSecondary).padding(7, 0).frame({.height = len(22)})
         .background(hovering ? c.hover : QColor(Qt::transparent), 5);
-    return View(PlainButton{.label = face, .shape = 5, .action = action}).onHover(hovering).toolTip(help).rigid();
+    return View(PlainButton{.label = face, .shape = 5, .action = action, .takesDoubleAsOne = true})
+        .onHover(hovering).toolTip(help).rigid();
 }
 
 View RemoteButtons::body() {

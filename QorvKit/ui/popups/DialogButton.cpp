@@ -20,7 +20,8 @@ View DialogButton::body() {
     }).color(ink).lines(1)
         .padding(14, 0).limits({.minWidth = len(84)}).frame({.height = len(30)})
         .background(ground, 8);
-    return PlainButton{.label = face, .name = title, .shape = 8, .isEnabled = isEnabled, .action = action}
+    return PlainButton{.label = face, .name = title, .shape = 8, .isEnabled = isEnabled, .action = action,
+                       .takesDoubleAsOne = true}
         .onHover(hovering).opacity(isEnabled ? 1 : 0.45);
 }
 
