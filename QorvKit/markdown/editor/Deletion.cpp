@@ -448,7 +448,8 @@ std::optional<Meant> meant(const MarkdownDocument& document, const QString& text
     const auto& [range, words] = step.pieces.front();
     const Kind kind = document.lines[size_t(document.lineIndex(gone.from))].kind;
     if ((range == gone && words.isEmpty()) || (!isRunningText(kind) && !isRow(kind))) return {};
-    const MarkdownStep typed = replace(document, text, gone, u"x"_qs);
+    const QString other = text[gone.from] == u'x' ? u"y"_qs : u"x"_qs;         // the same one would change nothing
+    const MarkdownStep typed = replace(document, text, gone, other);
     if (typed.pieces.empty()) return {};
     const auto& [typedRange, typedWords] = typed.pieces.front();
     const Range both{std::min(range.from, typedRange.from), std::max(range.to, typedRange.to)};

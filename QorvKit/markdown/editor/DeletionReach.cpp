@@ -24,10 +24,14 @@ Range breakBefore(const MarkdownDocument& document, const QString& text, int car
     return {isRule ? above.range.from : above.range.to - isBroken, caret};
 }
 
-// The same behind a line; the next one comes without its marks.
+// The same behind a line; the next one comes without its marks. A rule goes with the blank line that keeps it from being the
+// underline of a heading.
 Range breakBehind(const MarkdownDocument& document, const QString& text, int caret) {
-    const int next = document.lineIndex(caret) + 1;
-    if (next == int(document.lines.size())) return {caret, caret};
+    const int line = document.lineIndex(caret), last = int(document.lines.size()) - 1;
+    if (line == last) return {caret, caret};
+    const auto kindOf = [&](int index) { return document.lines[size_t(index)].kind; };
+    const bool hasGap = line + 2 <= last && kindOf(line) == Kind::paragraph && kindOf(line + 1) == Kind::blank;
+    const int next = hasGap && kindOf(line + 2) == Kind::thematicBreak ? line + 2 : line + 1;
     const auto& below = document.lines[size_t(next)];
     const bool isRule = below.kind == Kind::thematicBreak || below.kind == Kind::setextUnderline;
     return {caret, isRule ? below.range.to : std::min(firstLetter(document, text, next), below.range.to)};
