@@ -12,7 +12,8 @@ namespace qorv::Git {
 namespace {
 
 bool meansNoSuchFile(const Failure& failure) {
-    for (const char* text : {"does not exist", "exists on disk, but not in", "is in the index, but not", "invalid object name"})
+    for (const char* text : {"does not exist", "exists on disk, but not in", "is in the index, but not", "invalid object name",
+                             "Not a valid object name"})                 // all that versions before 2.31 say
         if (failure.text.contains(text)) return true;
     return false;
 }

@@ -23,9 +23,10 @@ namespace {
 // The network and the configured programs are those of the host, so no proxy and no search path of ours go there.
 SSHSession::GitCommand commandForHost(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const QString command = subcommand(arguments).value_or(QString());
-    const auto settings = ownSettings(command, false, options.startsByItself) + options.settings;
-    return {.arguments = leadingOptions() + arguments,
-            .environment = withSettings(settings, ownVariables(arguments, folder, options)),
+    QStringList ours;                              // not by variables, which versions before 2.31 do not know
+    for (const auto& [name, value] : ownSettings(command, false, options.startsByItself)) ours << "-c" << name + '=' + value;
+    return {.arguments = leadingOptions() + ours + arguments,
+            .environment = withSettings(options.settings, ownVariables(arguments, folder, options)),
             .waitsForIndex = locksIndexInSteps(arguments),
             .waitsForServer = isNetworkCommand(arguments) && command != "remote"};
 }
@@ -81,8 +82,13 @@ static QByteArray runOnce(const QStringList& arguments, const Location& folder, 
     const process::Output result = host ? runOnHost(arguments, folder, *host, options) : runHere(arguments, folder, options);
     if (result.timedOut) throw Failure{{.text = say("The server does not answer.", "服务器没有响应。"), .code = 128}};
     if (result.exit.signal == 0 && options.okStatuses.contains(result.exit.status)) return result.out;
-    const Failure problem = failure(result);
+    Failure problem = failure(result);
     noteFailure(problem.text, folder);
+    const bool lacksOption = problem.code == 129;  // it shows all others then, some dozens of lines
+    if (host && lacksOption) {
+        problem.text = fill(say("Git on %1 is too old for this: %2", "%1 上的 Git 太旧，做不到这一步：%2"), host->address(),
+                            problem.text.section('\n', 0, 0));
+    }
     if (const auto full = fullDiskIn(problem.text, folder)) throw Failure{{.text = *full, .code = problem.code}};
     throw problem;
 }

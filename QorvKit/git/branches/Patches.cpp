@@ -4,15 +4,30 @@
 
 namespace qorv::Git {
 
+namespace {
+
+void apply(const QByteArray& difference, PatchPlace place, const Location& repo) {
+    const auto run = [&](const QStringList& options) {
+        runData(QStringList{"apply", "--whitespace=nowarn"} + options + QStringList("-"), repo, {.input = difference});
+    };
+    if (place == PatchPlace::disk) return run({});
+    try {
+        run({"--cached", "--3way"});
+    } catch (const Failure& failure) {
+        if (!failure.text.contains("cannot be used together")) throw;    // before Git 2.32
+        run({"--cached"});
+    }
+}
+
+}  // namespace
+
 QStringList patch(const QStringList& paths, const QString& from, const QString& to, PatchPlace place, const Location& repo) {
-    QStringList command = {"apply", "--whitespace=nowarn"};
-    if (place == PatchPlace::index) command << "--cached" << "--3way";
     QStringList clashing;
     for (const QString& path : paths) {
         const QStringList difference = {literalPathspecs, "diff-tree", "--patch", "--binary", "--full-index", "--no-renames",
                                         from, to, "--", path};
         try {
-            runData(command + QStringList("-"), repo, {.input = runData(difference, repo)});
+            apply(runData(difference, repo), place, repo);
         } catch (const Error&) {
             clashing.append(path);
         }

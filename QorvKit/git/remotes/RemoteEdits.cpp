@@ -79,13 +79,13 @@ void setRemoteURL(const QString& name, const QString& url, const Location& repo)
 
 void renameRemote(const QString& from, const QString& to, const Location& repo) {
     const Shield shield;
-    runData({"remote", "rename", "--", from, to}, repo);
+    runData({"remote", "rename", from, to}, repo);  // older versions take a "--" for a name
 }
 
 RemovedRemote removeRemote(const QString& name, const Location& repo) {
     const RemovedRemote remote{.name = name, .settings = settingsOf(name, repo), .refs = refsOf(name, repo)};
     const Shield shield;
-    runData({"remote", "remove", "--", name}, repo);
+    runData({"remote", "remove", name}, repo);
     return remote;
 }
 
