@@ -10,6 +10,7 @@
 #include "ui/log/CommitBranchesLine.h"
 #include "ui/log/CommitHoverCard.h"
 #include "ui/log/CommitMessageView.h"
+#include "ui/log/CommitSubject.h"
 #include "ui/log/GraphLanes.h"
 #include "ui/log/RefLabels.h"
 
@@ -51,6 +52,11 @@ TEST_F(CommitViews, LabelsGiveWayToACountAndToTheSubject) {
         if (text == subject) EXPECT_GE(frame.width(), width / 2 - 1);
         EXPECT_LE(frame.right(), width + 1);
     }
+}
+
+TEST_F(CommitViews, ACommitWithoutAMessageHasALineAllTheSame) {
+    for (const auto& [subject, shown] : {std::pair("", "No message"), {":bug: Mend", "🐛 Mend"}})
+        EXPECT_EQ(Probe(CommitSubject({.subject = subject}), {200, 20}).texts(), QStringList(shown));
 }
 
 TEST_F(CommitViews, TheGraphOpensTheMenuOfAChipOrOfItsCommit) {

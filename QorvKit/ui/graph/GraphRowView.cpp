@@ -1,11 +1,11 @@
 #include "ui/graph/GraphRowView.h"
 
-#include "git/history/Emoji.h"
 #include "platform/text/dates.h"
 #include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 #include "themes/CodeFont.h"
 #include "ui/log/AuthorAvatar.h"
+#include "ui/log/CommitSubject.h"
 #include "ui/log/GraphLanes.h"
 #include "ui/log/UnpushedMark.h"
 
@@ -34,13 +34,12 @@ View GraphRowView::body() {
     auto& c = chrome();
     const Commit& commit = row.commit;
     const QString age = relativeDateText(commit.date, QDateTime::currentDateTimeUtc(), usesChinese(), DateStyle::Short);
-    View subject = Text(replaceEmojiShortcodes(commit.subject)).font(pt(12.5)).color(c.textPrimary).lines(1);
     View labels = commit.refs.isEmpty() ? nothing : RefLabels(RefLabel::labels(commit.refs), 8);
     View author = HStack({.spacing = 5}, {CommitAvatar(commit, avatars, onGitHub, 14), Text(commit.author).lines(1)})
         .frame({.width = columns.author}, Align::Left);
     View cells = HStack({.spacing = gap}, {
         Gap(GraphLanes::laneWidth() * columns.lanes + 6),
-        HStack({.spacing = 6}, {LabelsAndSubject(labels, subject, 8), unpushed ? UnpushedMark() : nothing})
+        HStack({.spacing = 6}, {LabelsAndSubject(labels, CommitSubject(commit), 8), unpushed ? UnpushedMark() : nothing})
             .padding({.right = besideSubject}).expandWidth(Align::Left),
         columns.author > 0 ? author : nothing,
         columns.date > 0 ? Text(age).lines(1).frame({.width = columns.date}, Align::Right) : nothing,

@@ -1,11 +1,11 @@
 #include "ui/log/CommitRowView.h"
 
-#include "git/history/Emoji.h"
 #include "platform/text/dates.h"
 #include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 #include "themes/CodeFont.h"
 #include "ui/log/AuthorAvatar.h"
+#include "ui/log/CommitSubject.h"
 #include "ui/log/GraphLanes.h"
 #include "ui/log/RefLabels.h"
 #include "ui/log/UnpushedMark.h"
@@ -29,8 +29,8 @@ View CommitRowView::lines() const {
 }
 
 View CommitRowView::subject() const {
-    View text = Text(replaceEmojiShortcodes(commit.subject)).font(pt(12.5)).color(chrome().textPrimary).lines(1);
-    return LabelsAndSubject(commit.refs.isEmpty() ? nothing : RefLabels(RefLabel::labels(commit.refs), 5), text, 5);
+    const View labels = commit.refs.isEmpty() ? nothing : RefLabels(RefLabel::labels(commit.refs), 5);
+    return LabelsAndSubject(labels, CommitSubject(commit), 5);
 }
 
 View CommitRowView::details() const {
