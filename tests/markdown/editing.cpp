@@ -102,6 +102,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- a‸", u"↩ ⌫ ⇧↩ \"b", u"- a\n\n  b‸"},
         {u"word‸", u"↩", u"word\n‸"},
         {u"## ‸Head", u"↩", u"\n## ‸Head"},
+        {u"Head‸\n===", u"↩ \"a", u"Head\n===\na‸"},
         // An empty item is one, though the notation would make a heading of the line above it.
         {u"- a‸", u"↩ ⇥ ↩ \"b", u"- a\n- b‸"},
         {u"1. a‸", u"↩ ⇥ ⇧⇥ \"b", u"1. a\n2. b‸"},
@@ -238,6 +239,12 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a ‹b\n\n1. c\n   d ‸e\n\n   f\n2. g", u"⌫", u"a ‸\n1. e\n\n   f\n2. g"},
         {u"a [![b](c‹.png)](d) e\n\nf ‸g", u"⌫", u"a ‸g"},
         {u"[a](bc‸)", u"⌫", u"[a](b‸)"},
+        // Where the source shows, a letter is one.
+        {u"![abc‸](d.png)", u"⌫", u"![ab‸](d.png)"},
+        {u"![a](bc‸d.png)", u"⌦", u"![a](bc‸.png)"},
+        {u"a <!-- bc‸ --> d", u"⌫", u"a <!-- b‸ --> d"},
+        {u"a <br‸> b", u"⌫", u"a ‸ b"},
+        {u"<div>\n<p>a</p>‸\n</div>", u"⌫", u"<div>\n<p>a</p‸\n</div>"},
         {u"a **‹b** c‸ d", u"\"x", u"a **x‸** d"},
         {u"a ‹b **c‸ d** e", u"⌘X ⌘V", u"a b **c‸ d** e"},
         {u"a ‹b **c‸ d** e", u"⌘C ↘ ⌘V", u"a b **c d** eb **c**‸"},

@@ -269,6 +269,9 @@ MarkdownStep breakLine(const MarkdownDocument& document, const QString& text, in
     const int index = document.lineIndex(caret);
     const Line& line = reader.line(index);
     if (caret < reader.prefixEnd(index)) return insertion(caret, u"\n"_qs);
+    const bool hasNext = size_t(index) + 1 < document.lines.size();
+    if (hasNext && caret == line.range.to && reader.line(index + 1).kind == Kind::setextUnderline)
+        return insertion(reader.line(index + 1).range.to, furtherStart(reader, index));                // the underline stays
     switch (line.kind) {
         case Kind::heading: {                      // its words take their marks along
             const int start = reader.prefixEnd(index);
