@@ -278,6 +278,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| ‸a |\n|---|", u"\"|", u"| \\|‸a |\n|---|"},
         // One can write a table as in any other editor.
         {u"| a | b |\n|---|---|‸", u"↩ \"|c|d| ↩ \"|e|f| ↩ ↩ \"text", u"| a | b |\n|---|---|\n|c | d |\n| e | f |\n\ntext‸"},
+        {u"a | b\n--|--‸", u"↩ \"c Space \"| Space \"d", u"a | b\n--|--\nc | d‸ |"},
         {u"| a |\n|---|\n| b |\n‸\ntext", u"\"x", u"| a |\n|---|\n| b |\n\nx‸\ntext"},
         {u"| a |\n|---|\n| b |\n‸", u"\"|c", u"| a |\n|---|\n| b |\n|c‸"},
         {u"| a | b |\n|---|---|\n| c‸ | d |", u"\"|x", u"| a | b |\n|---|---|\n| c\\|x‸ | d |"},

@@ -430,6 +430,13 @@ void dropFirstBlanks(const MarkdownDocument& document, const QString& text, Writ
     while (written.text.isEmpty() && written.range.to < end && text[written.range.to] == u' ') ++written.range.to;
 }
 
+// Below the head of a table whose rows begin without a pipe.
+bool isFirstRow(const MarkdownDocument& document, const QString& text, int line) {
+    if (line < 2 || document.lines[size_t(line) - 1].kind != Kind::tableDelimiter) return false;
+    const auto& header = document.lines[size_t(line) - 2];
+    return text[header.contentStart] != u'|';
+}
+
 }  // namespace
 
 MarkdownStep replace(const MarkdownDocument& document, const QString& text, const Range& gone, const QString& by) {
@@ -489,7 +496,7 @@ std::optional<MarkdownStep> roomFor(const MarkdownDocument& document, const QStr
     const int index = document.lineIndex(caret);
     const Range line = document.lines[size_t(index)].range;
     const QString before = text.sliced(line.from, line.length());
-    if (!isWord(coming) || isWord(before) || coming.contains(u'\n')) return {};
+    if (isFirstRow(document, text, index) || !isWord(coming) || isWord(before) || coming.contains(u'\n')) return {};
     const Kind kind = document.lines[size_t(index)].kind;
     const bool isBlank = kind == Kind::blank;
     if (!isBlank && kind != Kind::paragraph) return {};
