@@ -83,9 +83,9 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LineNumber> lin
         updateRevertButtons();
         documentChanged();
     }
-    // A text alone stays so while somebody types in it. And nothing is loaded in the middle of a word, nor while the files are
-    // not what the user has: the next refresh asks again.
-    const bool isAlone = isFile(**request) && editor->version > 0;
+    // A text alone stays so while somebody types in it; but another version of it can be looked at. And nothing is loaded in the
+    // middle of a word, nor while the files are not what the user has: the next refresh asks again.
+    const bool isAlone = isFile(**request) && editor->version > 0 && std::holds_alternative<DiffRequest::Worktree>(next.source);
     const bool isInterrupted = editor->marked || RepositoryWork::of(next.root)->isStill();
     if (!isFile(next) && *request != next && !isAlone && !isInterrupted) return open(next, line, keepPosition);
     if (line) goToLine(*line);

@@ -289,13 +289,12 @@ void showTab(AppStore& store, ProjectTab tab) {
     if (!project) return;
     if (!store.listVisible.peek()) view::animate(regionMotion, [&store] { store.listVisible.set(true); });
     if (tab == ProjectTab::log && Groups::activeGroup(store)) store.selectedGroup.set({});
-    if (project->tab.peek() != tab) {
-        project->tab.set(tab);
-        project->browsedPath.set({});
-        project->reloadStaleLog();
-        updateViewer(store);
-    }
-    store.focusList();
+    store.focusList();                             // first: whoever types has left the text by that
+    if (project->tab.peek() == tab) return;
+    project->tab.set(tab);
+    project->browsedPath.set({});
+    project->reloadStaleLog();
+    updateViewer(store);
 }
 
 void followSelectedChange(AppStore& store, Project& project) {

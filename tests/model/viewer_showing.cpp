@@ -323,6 +323,24 @@ TEST_F(Showing, KeepsEditedTextWhenAnotherListAsksForTheFile) {
     expectAnew(&DiffRequest::kind, FileChange::Kind::added);
 }
 
+TEST_F(Showing, TurnsFromATypedTextToOtherVersionsOfIt) {
+    changeLines("a", {});
+    const DiffRequest alone = file(repo, "a");
+    const QList<DiffRequest::Source> others = {DiffRequest::Commit{repo.head(), repo.head()}, DiffRequest::Staged{"HEAD"}};
+    for (const DiffRequest::Source& other : others) {
+        show(alone);
+        type("typed ", 0);
+        ASSERT_EQ(viewer->typed->save(), TextState::saved);
+        viewer->display(change("a"));              // as the list asks by itself
+        settle();
+        EXPECT_EQ(viewer->request.peek(), alone);
+        viewer->display(change("a", other));
+        settle();
+        EXPECT_EQ(viewer->document.peek()->right->lines.first(), "0");
+        repo.git({"checkout", "--", "a"});
+    }
+}
+
 TEST_F(Showing, TurnsFromTheStagedVersionToTheFileItself) {
     changeLines("a", {10});
     repo.git({"add", "a"});
