@@ -31,11 +31,13 @@ QStringList ourArguments(int argc, char** argv) {
                                          "qwindowgeometry", "geometry", "qwindowtitle", "title", "qwindowicon", "icon",
                                          "style", "stylesheet", "session", "display", "name"};
     QStringList result;
-    for (int i = 1; i < argc; i++) {
+    int i = 1;
+    for (; i < argc && qstrcmp(argv[i], "--") != 0; i++) {
         const QString argument = pathFromBytes(argv[i]);
         const bool takesNext = argument.startsWith('-') && withValue.contains(argument.mid(argument.startsWith("--") ? 2 : 1));
         takesNext ? void(i++) : result.append(argument);
     }
+    while (++i < argc) result.append((argv[i][0] == '-' ? "./" : "") + pathFromBytes(argv[i]));      // "--": only names follow
     return result;
 }
 
