@@ -115,6 +115,23 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
     EXPECT_EQ(writing.get(), 0);
 }
 
+TEST_F(Hooks, MayHavePutFilesAsideBeforeTheirRepositoryIsOpened) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
+    addHookThatPutsAside("b");
+    project->following.stopWatching();
+    auto terminal = std::async(std::launch::async, [&] {
+        return repository.status({"-c", "alias.outside=!git commit -qm Outside a; exit $?", "outside"});
+    });
+    ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")); }));
+    EXPECT_FALSE(project->work->isStill());
+    project->following.startWatching();
+    EXPECT_TRUE(waitFor([&] { return project->work->isStill(); }));
+    repository.write(".git/go", "");
+    EXPECT_EQ(terminal.get(), 0);
+    EXPECT_TRUE(waitFor([&] { return !project->work->isStill(); }));
+    EXPECT_EQ(repository.read("b"), "2\n");
+}
+
 TEST_F(Hooks, AreNotNeededToPutFilesAside) {
     open({{"a", "1\n2\n3\n4\n5\n"}}, {});
     container.resize(800, 600);
