@@ -178,6 +178,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
 
     void putUpToast(const QString& message, std::optional<ToastAction> action);
     void hideToast(double seconds);
+    void followKeyboard();
     void restoreResponder();
     DialogRequest takeDialog();
 
@@ -187,6 +188,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     std::optional<std::pair<QString, std::optional<ToastAction>>> nextToast;
     Timer memoryTimer;
     QPointer<QWidget> responderBeforePopup;
+    Listening keyboard;                            // while a popup is open
 };
 
 }  // namespace qorv

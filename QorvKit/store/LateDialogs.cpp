@@ -2,12 +2,10 @@
 
 #include "platform/tasks/timers.h"
 #include "platform/text/language.h"
-#include "platform/windows/focus.h"
 #include "store/AppStore.h"
 #include "store/CommandKeys.h"
 #include "store/TypedAhead.h"
 #include "view/access.h"
-#include "view/host.h"
 
 namespace qorv {
 
@@ -100,11 +98,9 @@ void LateDialogs::show(Waiting next) {
     store.dialog.set(std::move(next.request));
     store.showPopup(Popup::dialog);
     store.dialogFocusToken.set(FocusToken::next());
-    pressed = activated = focus = {};
+    pressed = activated = {};
     firstKey.reset();
-    if (!store.window) return;
-    focus = store.window->focusChanged.listen([this](QWidget*) { keyboardMoved(); });
-    if (!next.byItself) return;
+    if (!store.window || !next.byItself) return;
     pressed = store.window->pressed.listen([this] { pressedTooSoon(); });
     if (!store.dialog.peek()->input)
         firstKey = std::make_unique<EventMonitor>(InputEvent::KeyDown,
@@ -234,24 +230,13 @@ void LateDialogs::stepBackFrom(const InputEvent& key) {
     store.closePopup(true);
 }
 
-// Nobody may answer a question that he has left, by a command that works behind it, as "Next Project" or "Terminal" do.
-
+// Nobody may answer a question about what he has left, by a command that works behind it, as "Next Project" does.
 void LateDialogs::selectionMoved(const Project* from) {
     if (from) left.append({seconds(), from->url.projectKey()});
     if (left.size() > 20) left.removeFirst();
     if (!isOpen() || !store.window || store.window->pressedAt < shown->openedAt) return;
     leave();
     store.closePopup(true);
-}
-
-void LateDialogs::keyboardMoved() {
-    onMain(weakly(store.shared_from_this(), [this, id = shown ? shown->id : 0] {
-        const auto* host = store.window ? dynamic_cast<view::Host*>(store.window->content()) : nullptr;
-        const QWidget* now = focusedView(store.window);
-        if (!host || !now || !isOpen() || shown->id != id || !host->isBehindCard(*now)) return;
-        leave();
-        store.closePopup(false);
-    }));
 }
 
 void LateDialogs::windowGone() {

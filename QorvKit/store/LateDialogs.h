@@ -70,7 +70,6 @@ class LateDialogs {
     void openWhatIsWanted();                       // the next of several questions of one errand
     void pressedTooSoon();
     void stepBackFrom(const InputEvent& key);
-    void keyboardMoved();
     void selectionMoved(const Project* from);
     bool isOpen() const;
     QString placeOf(const Errand&) const;
@@ -78,7 +77,7 @@ class LateDialogs {
 
     AppStore& store;
     std::optional<Shown> shown;
-    Listening pressed, activated, focus, closing, selecting;
+    Listening pressed, activated, closing, selecting;
     std::unique_ptr<EventMonitor> firstKey;
     struct Left {
         double at;

@@ -10,6 +10,7 @@
 #include "store/terminals/TerminalManager.h"
 #include "view/access.h"
 #include "view/focus.h"
+#include "view/host.h"
 
 namespace qorv {
 
@@ -82,8 +83,26 @@ static void put(std::optional<Popup> next, Observed<std::optional<Popup>>& popup
     view::animate({.spring = false, .seconds = 0.1}, [&] { popup.set(next); });
 }
 
+// What somebody types must not go into what a popup covers, and nobody may answer a question that he has left: a command that
+// works behind it, as "Terminal" does, closes it.
+void AppStore::followKeyboard() {
+    if (!window) return;
+    keyboard = window->focusChanged.listen([this, wasInside = std::make_shared<bool>(false)](QWidget*) {
+        onMain(weakly(shared_from_this(), [this, wasInside] {
+            const auto* host = window ? dynamic_cast<view::Host*>(window->content()) : nullptr;
+            const QWidget* now = focusedView(window);
+            const auto isInside = host && now ? host->isInCard(*now) : std::nullopt;
+            if (isInside == true) *wasInside = true;
+            if (isInside != false || !*wasInside || !popup.peek()) return;
+            lateDialogs->leave();
+            while (popup.peek()) closePopup(false);        // the graph below a dialog, too
+        }));
+    });
+}
+
 void AppStore::showPopup(Popup next) {
     if (!popup.peek()) responderBeforePopup = focusedView(window);
+    followKeyboard();
     if (next != Popup::dialog) lateDialogs->leave();
 
     // A dialog may lie above the graph; anything else takes the graph's place.

@@ -305,10 +305,10 @@ bool Host::focusNext(bool next, bool leaps) {
     return true;
 }
 
-bool Host::isBehindCard(const QWidget& widget) const {
+std::optional<bool> Host::isInCard(const QWidget& widget) const {
     auto* element = elementOf(&widget);
     const auto card = cards.empty() ? nullptr : *cards.back().element;
-    return element && card && !isInside(*element, *card) && !isMessage(widget);
+    return element && card && !isMessage(widget) ? std::optional(isInside(*element, *card)) : std::nullopt;
 }
 
 void Host::followCards() {

@@ -7,6 +7,8 @@
 
 #include <QWidget>
 
+#include <optional>
+
 namespace qorv::view {
 
 class Surface;
@@ -26,7 +28,8 @@ class Host : public QWidget, public Surroundings {
     Tree& tree() const { return *views; }
     Pointer& pointer() { return *hand; }
     Element* elementOf(const QWidget*) const;      // that holds a real widget or is painted on one; none: not inside
-    bool isBehindCard(const QWidget&) const;       // a dialog or another popup lies above it, and should have its keys
+    // The uppermost dialog or other popup, which should have all keys. None: there is none, or it lets this one have them, too.
+    std::optional<bool> isInCard(const QWidget&) const;
 
    protected:
     bool event(QEvent*) override;

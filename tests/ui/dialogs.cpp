@@ -117,6 +117,17 @@ TEST_F(Dialogs, LeaveNoKeyToTheListsBelowLikeAnyPopup) {
     EXPECT_EQ(focusName(window.get()), "list");
 }
 
+TEST_F(Dialogs, GoLikeAnyPopupWhenSomebodyTypesBehindThem) {
+    begin();
+    store->showPopup(Popup::settings);
+    host->settle();
+    press("⇥");
+    EXPECT_EQ(heard(), "General");
+    store->listFocusToken.set(FocusToken::next());
+    EXPECT_TRUE(test::waitFor([&] { return !store->popup.peek(); }));
+    EXPECT_EQ(focusName(window.get()), "list");
+}
+
 // Two are asked for one after the other, and each takes a moment to come.
 TEST_F(Dialogs, TakeWhatWasTypedForThemselves) {
     begin();
