@@ -419,13 +419,14 @@ void Settings::keepAll() {
     keepMap("shortcuts", tools.shortcuts);
 }
 
-// Columns full of text are kept as wide as they would be at the usual text size, and widen with it.
-static double widened(SizeKey key) {
-    const bool isOfText = key == SizeKey::sidebarWidth || key == SizeKey::listWidth || key == SizeKey::columnWidth;
+// Regions full of text are kept as large as they would be at the usual text size, and grow with it where the code gives way.
+static double growth(SizeKey key) {
+    const bool isOfText = key == SizeKey::sidebarWidth || key == SizeKey::listWidth || key == SizeKey::listHeight ||
+                          key == SizeKey::columnWidth;
     return isOfText ? pt(1) : 1;
 }
 
-double RegionSettings::size(SizeKey key) const { return (this->*lengths[size_t(key)]).get() * widened(key); }
+double RegionSettings::size(SizeKey key) const { return (this->*lengths[size_t(key)]).get() * growth(key); }
 
 QMap<SizeKey, double> RegionSettings::sizes() const {
     QMap<SizeKey, double> sizes;
@@ -433,7 +434,7 @@ QMap<SizeKey, double> RegionSettings::sizes() const {
     return sizes;
 }
 
-void RegionSettings::setSize(double length, SizeKey key) { (this->*lengths[size_t(key)]).set(length / widened(key)); }
+void RegionSettings::setSize(double length, SizeKey key) { (this->*lengths[size_t(key)]).set(length / growth(key)); }
 
 void Settings::applyAppearance() const { setAppearance(*look.appearance); }
 

@@ -1,4 +1,5 @@
 
+#include "platform/drawing/fonts.h"
 #include "platform/files/prefs.h"
 #include "platform/testing/fakes.h"
 #include "platform/text/json.h"
@@ -159,6 +160,17 @@ TEST_F(PreferenceValues, TellThoseWhoReadALength) {
                                                               {SizeKey::listHeight, 260}, {SizeKey::terminalHeight, 280},
                                                               {SizeKey::terminalWidth, 460}, {SizeKey::sidebarHeight, 320},
                                                               {SizeKey::columnWidth, 1000}}));
+}
+
+TEST_F(PreferenceValues, GrowRegionsWithTheirText) {
+    start("");
+    setInterfaceSize(16.25);                       // a quarter more than usual
+    EXPECT_EQ(settings->regions.size(SizeKey::listWidth), 375);
+    EXPECT_EQ(settings->regions.size(SizeKey::listHeight), 325);
+    EXPECT_EQ(settings->regions.size(SizeKey::terminalHeight), 280);
+    settings->regions.setSize(400, SizeKey::listHeight);
+    setInterfaceSize(13);
+    EXPECT_EQ(settings->regions.size(SizeKey::listHeight), 320);
 }
 
 TEST_F(PreferenceValues, ChooseTheLanguageOfTheNextStart) {

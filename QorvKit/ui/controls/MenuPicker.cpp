@@ -1,5 +1,6 @@
 #include "ui/controls/MenuPicker.h"
 
+#include "platform/text/language.h"
 #include "platform/windows/window.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/PlainButton.h"
@@ -18,7 +19,7 @@ View MenuPicker::body() {
         Text(shown).font(pt(12)).color(c.textPrimary).lines(1).elide(Qt::ElideMiddle),
         Symbol("chevron.down", pt(9), Semibold).color(c.textSecondary),
     }).padding(9, 0).frame({.height = len(23)}).background(hovering ? faded(c.textPrimary, 0.14) : c.chip, 6);
-    return PlainButton{.label = face, .name = name + ": " + shown, .action = [this] { open(); }}
+    return PlainButton{.label = face, .name = name + say(": ", "：") + shown, .action = [this] { open(); }}
         .onHover(hovering).onFrame([this](QRectF frame) { *place = frame; });
 }
 

@@ -203,7 +203,7 @@ View LogPanel::list() const {
 }
 
 View LogPanel::detailsBelow(QSizeF size) {
-    constexpr double least = 120, usual = 260;
+    const double least = len(120), usual = len(260);
     const double row = len(44);
     const double most = std::max(least, std::floor(size.height() - 1 - 2.5 * row));      // two rows and a half stay
     auto& chosen = store->settings.history.logDetailsHeight;
