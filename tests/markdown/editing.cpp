@@ -175,6 +175,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a‸\n- b", u"→", u"a\n- ‸b"},
         {u"- a‸\n- b", u"↓", u"- a\n- b‸"},
         {u"- ab‸", u"↖", u"- ‸ab"},
+        {u"a‸ ![b](c)", u"→ → \"x", u"a ![x‸b](c)"},
+        {u"a ![‸b](c)", u"← \"x", u"a x‸![b](c)"},
         // The lines of a paragraph stand in one row until somebody parts them.
         {u"x\n\none\ntwo\nthree\n\n‸b", u"↑ ↑", u"x\n\n‸one\ntwo\nthree\n\nb"},
         {u"‸x\n\none\ntwo\n\nb", u"↓ ↓ ↓ ↓", u"x\n\none\ntwo\n\n‸b"},

@@ -21,6 +21,15 @@ using LineKind = MarkdownDocument::Kind;
 
 constexpr double everywhere = std::numeric_limits<double>::max();
 
+// A picture whose source shows stands in the place of its "!": no letter may come between that and the rest.
+int offPicture(const MarkdownDocument& document, int place, bool isForward) {
+    const auto& spans = document.spans;
+    const size_t span = size_t(document.firstSpan(std::max(0, place - 1)));
+    const bool isParted = span < spans.size() && spans[span].start == place - 1 &&
+                          spans[span].style == MarkdownDocument::Span::Style::image;
+    return isParted ? place + (isForward ? 1 : -1) : place;
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------------- Edits
@@ -432,7 +441,7 @@ TextPosition MarkdownTextView::settled(TextPosition wanted, TextPosition from) c
         return positionOf(isToStart ? cells[0].from : cells[size_t(last)].to);
     }
     const int first = firstVisibleColumn(line);
-    if (wanted.column >= first) return wanted;
+    if (wanted.column >= first) return positionOf(offPicture(document, page.offset(place(wanted)), isForward));
     const bool isSideways = from.row == line && from.column == first && wanted < from;             // back from the first letter
     return isSideways && line > 0 ? CaretSteps::lineEnd(lines(), {line - 1, 0}) : TextPosition{line, first};
 }
