@@ -98,6 +98,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- on‸e", u"↩", u"- on\n- ‸e"},
         {u"1. a\n   - b\n   - ‸", u"↩", u"1. a\n   - b\n2. ‸"},
         {u"> - a‸", u"↩", u"> - a\n> - ‸"},
+        {u"x\n\n1. > a‸", u"↩ ↩ ↩ \"b", u"x\n\n1. > a\n\n2. b‸"},
+        {u"x\n\n- > a\n  - ‸", u"↩", u"x\n\n- > a\n- ‸"},
         {u"- ‸", u"⇧↩", u"- \n- ‸"},
         {u"- a‸", u"↩ ⌫ ⇧↩ \"b", u"- a\n\n  b‸"},
         {u"word‸", u"↩", u"word\n‸"},

@@ -76,15 +76,22 @@ class Reader {
         return {};
     }
 
+    // The innermost item that begins on a line; a quote may begin in it.
+    const Prefix& itemOn(int index) const {
+        const auto prefixes = document.prefixes(index);
+        return *std::find_if(prefixes.rbegin(), prefixes.rend(),
+                             [](const Prefix& each) { return each.kind == Prefix::Kind::item; });
+    }
+
     // Lists numbered 1. 1. 1. go on so.
     int numberBehind(int index) const {
-        const int number = document.prefixes(index).back().number;
+        const int number = itemOn(index).number;
         const auto above = itemStart(index, listLevel(index) - 1);
-        return above && document.prefixes(*above).back().number == number ? number : number + 1;
+        return above && itemOn(*above).number == number ? number : number + 1;
     }
     // Behind the item that begins on a line: the same bullet, the next number, an open box.
     QString nextMarker(int index) const {
-        const Prefix& item = document.prefixes(index).back();
+        const Prefix& item = itemOn(index);
         QString marker = words(item.marker);
         if (item.isOrdered) marker = QString::number(numberBehind(index)) + marker.back();
         const QString spacing = words({item.marker.to, item.box >= 0 ? item.box : item.range.to});
@@ -92,9 +99,8 @@ class Reader {
     }
     // With which a line goes on with the item above it.
     QString blanksBelow(int item) const {
-        const Prefix& last = document.prefixes(item).back();
-        const int outer = int(furtherLine(document, text, item, last.range.from).size());
-        return furtherLine(document, text, item).sliced(outer);
+        const Range own = itemOn(item).range;
+        return furtherLine(document, text, item, own.to).sliced(furtherLine(document, text, item, own.from).size());
     }
     QString continuation(int index) const {
         const Prefix& last = document.prefixes(index).back();
@@ -119,7 +125,7 @@ MarkdownStep endContainer(const Reader& reader, int index) {
         }
     } else if (last.kind == Prefix::Kind::indent) {
         if (const auto item = reader.itemStart(index, level - 1)) {
-            const Prefix& own = reader.document.prefixes(*item).back();
+            const Prefix& own = reader.itemOn(*item);
             text = reader.words({own.range.from, own.marker.from}) + reader.nextMarker(*item);
         }
     }
@@ -226,7 +232,7 @@ struct Numbering {
         if (item.kind != Prefix::Kind::item) return {};
         wider = 0;
         if (!item.isOrdered) return {};
-        const bool goesOn = above && reader.document.prefixes(*above).back().isOrdered;
+        const bool goesOn = above && reader.itemOn(*above).isOrdered;
         last = last > 0 ? last + 1 : goesOn ? reader.numberBehind(*above) : 1;
         const QString number = QString::number(last);
         const Range digits{item.marker.from, item.marker.to - 1};
