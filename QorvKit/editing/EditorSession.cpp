@@ -239,7 +239,7 @@ void EditorSession::uniteLastSteps() {
     const Group last = undoStack.takeLast();
     Group& group = undoStack.last();
     group.changes += last.changes;
-    group.kind = Kind::other;
+    group.kind = last.kind;
     group.selectionAfter = last.selectionAfter;
     if (last.finalNewline)
         group.finalNewline = FinalNewline{group.finalNewline.value_or(*last.finalNewline).before, last.finalNewline->after};

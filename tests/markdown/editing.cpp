@@ -225,6 +225,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"1. ‸a\n2. b", u"⌫", u"‸a\n\n2. b"},
         {u"> 1. ‸a\n> 2. b", u"⌫", u"> ‸a\n>\n> 2. b"},
         {u"a\n‸\nb", u"\"x", u"a\nx‸\nb"},
+        {u"1. a\n\n‸\n2. b", u"\"xyz ⌘Z", u"1. a\n\n‸\n2. b"},
         // What shows goes, and its marks when nothing is left between them.
         {u"a **b c** ‸d", u"⌘⌫", u"a **b** ‸d"},
         {u"a **b‸**", u"⌫", u"a ‸"},
