@@ -42,7 +42,9 @@ TEST(Remotes, ComeBackWhole) {
     server.git({"branch", "feature.x"});
     const test::SoundRepository repo;
     for (const char* name : {"team", "team/a"}) {
-        repo.git({"remote", "add", name, server.path()});
+        // Later versions of Git add no remote whose name begins with that of another.
+        repo.git({"config", QString("remote.%1.url").arg(name), server.path()});
+        repo.git({"config", QString("remote.%1.fetch").arg(name), QString("+refs/heads/*:refs/remotes/%1/*").arg(name)});
         repo.git({"fetch", "--quiet", name});
         repo.git({"remote", "set-head", name, "main"});
     }

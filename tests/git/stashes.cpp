@@ -136,7 +136,7 @@ TEST_F(Stashes, StayWhenTheyClash) {
     EXPECT_EQ(repo.read("a"), "3\n");
 
     repo.commit("changed too");
-    EXPECT_TRUE(refusal([&] { Git::applyStash(entry, true, here); }).contains("CONFLICT"));
+    EXPECT_THROW(Git::applyStash(entry, true, here), Error);             // later versions of Git do not say why
     EXPECT_EQ(repo.changes(), "UU a");
     EXPECT_EQ(Git::stashes(here), QList{entry});
 }
