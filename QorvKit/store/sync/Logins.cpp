@@ -107,7 +107,7 @@ void present(int number) {
     window->presentDialog(std::move(request));
 }
 
-// Who waits for the same answer now may be looking, unlike the one whom the question has missed.
+// Whoever wants something new that needs the same answer may be looking, unlike the one whom the question has missed.
 void presentAnew(const Asked& asked) {
     const auto window = asked.window.lock();
     const bool isOpen = window && window->dialog.peek() && window->dialog.peek()->tag == tagOf(asked);
@@ -130,9 +130,10 @@ void ask(const Question& question) {
     auto& all = desk().asked;
     const auto same = std::ranges::find(all, question.subject, &Asked::subject);
     if (same != all.end() && question.subject.kind != LoginSubject::Kind::once) {
-        const bool isSomebodyElse = same->waiting.last().command.lock() != command;
+        const auto before = same->waiting.last().command.lock();
         same->waiting.append(waiting);
-        return isSomebodyElse ? presentAnew(*same) : void();
+        if (!before || !before->errand.isSameAs(command->errand)) presentAnew(*same);
+        return;
     }
     all.append({.number = question.number, .subject = question.subject, .wasRefused = known.wasRefused, .waiting = {waiting}});
     present(question.number);
