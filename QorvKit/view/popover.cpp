@@ -60,14 +60,15 @@ class PopoverNode : public Container {
         auto& host = e.tree.surroundings->widget();
         auto& card = *e.children[1];
         auto& open = static_cast<const PopoverNode&>(e.node()).open;
+        const bool isHere = event.window == windowOf(&host);
         if (event.type == InputEvent::KeyDown) {
-            if (event.key != Key::Escape || isComposing()) return false;
+            if (!isHere || event.key != Key::Escape || isComposing()) return false;
             call([open] { open.set(false); });
             return true;
         }
-        QPointF point = event.window ? host.mapFrom(event.window, event.pos) : event.pos;
-        if (event.window == windowOf(&host) && card.frameInWindow().contains(point)) return false;
-        bool onAnchor = e.frameInWindow().contains(point);
+        const QPointF point = isHere && event.window ? host.mapFrom(event.window, event.pos) : event.pos;
+        if (isHere && card.frameInWindow().contains(point)) return false;
+        const bool onAnchor = isHere && e.frameInWindow().contains(point);
         call([open] { open.set(false); });
         return onAnchor;                           // the button that opened it would open it again
     }
