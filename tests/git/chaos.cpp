@@ -208,7 +208,7 @@ class Chaos {
         const auto present = files::read(pathOf(name), 1 << 20).bytes;
         const auto hunks = Git::diff(committed, present, false);
         if (!hunks || hunks->isEmpty()) return;
-        const auto lines = [](const QByteArray& bytes) { return decode(bytes).chopped(1).split('\n'); };
+        const auto lines = [](const QByteArray& bytes) { return decode(bytes.left(bytes.size() - 1)).split('\n'); };
         const DiffRequest request{.root = repo, .path = name, .source = DiffRequest::Worktree{"HEAD"}};
         if (const auto record = WorkingTree::rollBackHunk(request, hunks->first(), lines(committed), lines(present)))
             records.append(*record);
