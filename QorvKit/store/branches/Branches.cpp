@@ -169,9 +169,11 @@ void askRename(AppStore& store, Project& project, const GitRef& branch) {
 void askRenameCurrent(AppStore& store, Project& project) {
     spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
         // The status may not know yet of a checkout in a terminal.
-        const auto [refs, name] = co_await background([repo = kept->url] {
-            return std::pair(quietly([&] { return Git::refs(repo); }), Git::currentBranch(repo));
+        const auto read = co_await Activity::attempt([repo = kept->url] {
+            return std::pair(Git::refs(repo), Git::currentBranch(repo));
         });
+        if (!read) co_return store.showError(say("Could not read the branches", "无法读取分支"), *read.problem);
+        const auto& [refs, name] = *read;
         if (!name) co_return store.showToast(say("No branch is checked out", "当前没有检出的分支"));
         const auto current = std::ranges::find(refs, "refs/heads/" + *name, &GitRef::name);
         // One without a commit is in no list, but has a name all the same.
