@@ -44,8 +44,11 @@ Project::Project(const Location& location)
     changes.onShown = [this] { followList(); };
     reactions.push_back(changes.asked.onWrite([this](const ChangesAsked& before) {
         if (changes.asked.peek().ticksSame(before)) return;
+        // What another window has chosen is remembered there. This one may be hidden and not know the latest changes: both would
+        // correct each other for ever.
+        const bool isFromElsewhere = choices().isSharedWith(keptChoices->now.peek());
         keptChoices->keep(choices());
-        rememberLeftOut();
+        if (!isFromElsewhere) rememberLeftOut();
         if (onInclusionChanged) onInclusionChanged();
     }));
     choose(keptChoices->now.peek());

@@ -255,6 +255,21 @@ TEST_F(LeftOut, StaysOutInOtherWindows) {
     EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
 }
 
+// As while nobody can see it. It must not take away what it does not know, nor keep both busy.
+TEST_F(LeftOut, StaysOutBesideAWindowThatKnowsOnlyAnOlderStatus) {
+    open();
+    const auto hidden = project;
+    hidden->isVisibleProvider = [] { return false; };
+    open();
+    repo.write("later", "new\n");
+    repo.git({"add", "later"});
+    refresh();
+    project->setIncluded(false, {change("later")});
+    rest();
+    EXPECT_EQ(project->choices().leftOut["later"].awaySince, 0);
+    EXPECT_EQ(hidden->choices(), project->choices());
+}
+
 TEST_F(LeftOut, StaysOutOnHosts) {
     const test::Host host;
     project = projectOf(host.location(repo.path()));
