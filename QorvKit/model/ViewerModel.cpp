@@ -158,22 +158,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     // What was asked for last may never have been shown: the list found out more while it was loading.
     const bool stays = keepPosition && *shown && shown->root == request->root && shown->path == request->path &&
                        document->isText();
-    // Where what is looked at stands in `next`, while neither of the two texts is typed in.
-    std::optional<std::pair<int, double>> seen;
-    std::optional<int> focused;
-    if (stays && next->isText()) {
-        const TextVersions versions(document->right->lines, next->right->lines);
-        const auto now = [&](TextPosition at) {
-            const LinePosition found = versions.follow({at.row, at.column});
-            return TextPosition{found.line, found.column};
-        };
-        if (selection) selection = {now(selection->anchor), now(selection->head)};
-        if (*focusedHunk) focused = now({focusedLine, 0}).row;
-        if (container && container->canvas->scrollOrigin.y() > 0) {
-            seen = container->canvas->lineLookedAt();
-            seen->first = now({seen->first, 0}).row;
-        }
-    }
+    const Places places = stays ? placesIn(*next, selection) : Places{selection};
     endEditing();
 
     document.set(next);
@@ -186,7 +171,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     markdown->updateMode();
     if (container) container->show(next, canvasMode(), stays);
     updateRevertButtons();
-    beginEditing(selection);
+    beginEditing(places.selection);
     markdown->sync();
     refreshConflicts();
     blame->update();
@@ -194,15 +179,39 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     if (!stays || pendingLine) {
         landWhenLaidOut();
     } else {
-        if (focused) {
-            focusedLine = *focused;
+        if (places.focused) {
+            focusedLine = *places.focused;
             findFocusedHunk();
         }
-        if (seen) container->canvas->showLineAt(seen->first, seen->second);
+        if (places.seen) container->canvas->showLineAt(places.seen->first, places.seen->second);
         goOnTyping();
     }
     stays ? find->searchAgain() : find->searchAnew();
     documentChanged();
+}
+
+// Of the shown text, in the one that comes for it. Neither is typed in meanwhile.
+ViewerModel::Places ViewerModel::placesIn(const DiffDocument& next,
+                                          const std::optional<EditorSession::Selection>& selection) const {
+    const QStringList& before = document->right->lines;
+    const QStringList& after = next.right->lines;
+    if (!next.isText() || before.isEmpty() || after.isEmpty()) return {selection};         // a file that is gone has no line
+    // Nobody waits for a long text that is only read: there the line with the same number has to do.
+    std::optional<TextVersions> versions;
+    if (selection || before.size() + after.size() < 40'000) versions.emplace(before, after);
+    const auto now = [&](TextPosition at) {
+        if (!versions) return TextPosition{std::min(at.row, int(after.size()) - 1), at.column};
+        const LinePosition found = versions->follow({at.row, at.column});
+        return TextPosition{found.line, found.column};
+    };
+    Places places;
+    if (selection) places.selection = {now(selection->anchor), now(selection->head)};
+    if (*focusedHunk) places.focused = now({focusedLine, 0}).row;
+    if (container && container->canvas->scrollOrigin.y() > 0) {
+        const auto [line, height] = container->canvas->lineLookedAt();
+        places.seen = {now({line, 0}).row, height};
+    }
+    return places;
 }
 
 // Who has turned from a text that is only read to one that can be edited types where he looks.

@@ -22,6 +22,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <utility>
 
 namespace qorv {
 
@@ -177,6 +178,12 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void landWhenLaidOut();
     void land();                                   // on the first place worth seeing
     void keepPlace();
+    struct Places {                                // in the right text; all may be missing
+        std::optional<EditorSession::Selection> selection;
+        std::optional<std::pair<int, double>> seen;        // the line looked at, and its height on the screen
+        std::optional<int> focused;                // the line where the focused change begins
+    };
+    Places placesIn(const DiffDocument& next, const std::optional<EditorSession::Selection>& selection) const;
     void goOnTyping();
     int visibleRowCount() const;
     void setFocusedHunk(std::optional<int> hunk);
