@@ -22,6 +22,7 @@ void ShortcutRecorder::stop() {
 }
 
 bool ShortcutRecorder::handle(const InputEvent& event, AppStore& store) {
+    if (event.window != store.window) return stop(), false;            // somebody types there
     if (event.type == InputEvent::MouseDown) {     // the click does what it always does
         if (event.button == Qt::LeftButton) stop();
         return false;

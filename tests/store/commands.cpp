@@ -313,6 +313,7 @@ struct Recording : Commands {
     ShortcutRecorder& recorder = *store->shortcutRecorder;
 
     Recording() {
+        store->window = &window;
         window.commands = [this](const Chord& chord) { return CommandKeys::commandForKeys(*store, chord); };
         window.bringForward();
         waitFor([&] { return window.isActiveWindow(); });
