@@ -114,7 +114,8 @@ void takeSide(ConflictSide side, const QStringList& paths, const Location& repo)
                 {.input = names});
     };
     if (!submodules.isEmpty()) WorkingTree::writeIndexEntries(submodules, repo);
-    run({"rm", "--quiet"}, deleted);
+    // It has read names from its input only since Git 2.26.
+    for (const QStringList& some : batches(deleted)) runData(QStringList{literalPathspecs, "rm", "--quiet", "--"} + some, repo);
     run({"checkout", isOurs ? "--ours" : "--theirs"}, taken);
     // Of a file that both have renamed, Git keeps what it has joined, with markers, as the version of either side.
     if (const auto commit = renamed.isEmpty() ? std::nullopt : commitOf(side, repo))
