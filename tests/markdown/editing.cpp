@@ -244,6 +244,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a ‹b\n\n1. c\n   d ‸e\n\n   f\n2. g", u"⌫", u"a ‸\n1. e\n\n   f\n2. g"},
         {u"a [![b](c‹.png)](d) e\n\nf ‸g", u"⌫", u"a ‸g"},
         {u"[a](bc‸)", u"⌫", u"[a](b‸)"},
+        {u"a ‹b\n\n```js‸\nc\nd", u"⌫", u"a ‸\nc\nd"},
+        {u"a ‹b\n\n<div>‸\nc\n</div>", u"\"x", u"a x‸\nc\n</div>"},
         // Where the source shows, a letter is one.
         {u"![abc‸](d.png)", u"⌫", u"![ab‸](d.png)"},
         {u"![a](bc‸d.png)", u"⌦", u"![a](bc‸.png)"},

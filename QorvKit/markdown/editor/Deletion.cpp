@@ -445,6 +445,12 @@ MarkdownStep replace(const MarkdownDocument& document, const QString& text, cons
     return written ? stepOf(*written, text) : MarkdownStep::moving(gone.from);
 }
 
+MarkdownStep replaceWords(const MarkdownDocument& document, const QString& text, const Range& gone, const QString& by) {
+    MarkdownStep step = replace(document, text, gone, by);
+    const bool isWanted = !by.isEmpty() || MarkedText(document, text, gone).hasWords(gone);
+    return step.pieces.empty() && isWanted ? MarkdownStep::replacing(gone, by) : step;
+}
+
 MarkdownStep Meant::with(const QString& typed) const {
     MarkdownStep step = MarkdownStep::replacing(range, before + typed + behind);
     step.selection.from = step.selection.to -= int(behind.size());

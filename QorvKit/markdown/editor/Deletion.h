@@ -15,6 +15,8 @@ namespace qorv::Deletion {
 
 // A range gives way to a text, which may be empty. Without any piece: it can't.
 MarkdownStep replace(const MarkdownDocument& document, const QString& text, const Range& gone, const QString& by);
+// The same, but words go in any case, and what is typed comes: below a fence that nothing closes the rest may become text.
+MarkdownStep replaceWords(const MarkdownDocument& document, const QString& text, const Range& gone, const QString& by);
 
 // Marks that a deletion has taken, or put aside, while somebody who types on means to write between them: "**one |**" is no bold
 // text, "**one t|**" is.

@@ -311,7 +311,7 @@ MarkdownStep breakLine(const MarkdownDocument& document, const QString& text, in
 
 MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, const Range& selection, bool keepsGoing) {
     if (!selection.isEmpty()) {                    // what is selected goes first
-        const MarkdownStep deletion = Deletion::replace(document, text, typedOver(document, text, selection), {});
+        const MarkdownStep deletion = Deletion::replaceWords(document, text, typedOver(document, text, selection), {});
         const QString rest = deletion.appliedTo(text);
         const MarkdownStep step = lineBreak(MarkdownDocument(rest), rest, deletion.selection, keepsGoing);
         return MarkdownStep::between(text, step.appliedTo(rest), step.selection);

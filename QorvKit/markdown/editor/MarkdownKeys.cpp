@@ -285,7 +285,7 @@ bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind)
     const Range gone = offsets({change.from, change.to});
     if (gone.isEmpty()) return TextEditor::replaceText(change, kind);
     const QString kept = change.text.isEmpty() ? keptAround(gone) : QString();
-    const MarkdownStep step = kept.isEmpty() ? Deletion::replace(page.document(), page.text(), gone, change.text)
+    const MarkdownStep step = kept.isEmpty() ? Deletion::replaceWords(page.document(), page.text(), gone, change.text)
                                              : MarkdownStep::replacing(gone, kept);
     Recent next;
     if (step.pieces.empty()) {

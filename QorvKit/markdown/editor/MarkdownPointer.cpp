@@ -261,7 +261,7 @@ bool MarkdownTextView::bringIn(const QString& pasted) {
     const Range place = text.endsWith(u'\n') ? selection : typedOver(document, all, selection);
     if (!place.isEmpty() && !text.contains(u'\n'))
         return replaceText({positionOf(place.from), positionOf(place.to), text}, EditorSession::Kind::other), true;
-    const MarkdownStep deletion = Deletion::replace(document, all, place, {});
+    const MarkdownStep deletion = Deletion::replaceWords(document, all, place, {});
     if (deletion.pieces.empty()) return apply(pastedLines(document, all, selection, text)), true;
     const QString rest = deletion.appliedTo(all);
     const MarkdownStep step = pastedLines(MarkdownDocument(rest), rest, deletion.selection, text);
