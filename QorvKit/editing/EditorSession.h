@@ -197,4 +197,18 @@ class EditorSession {
     int validStarts = 1;
 };
 
+// While it lives, all that is done is one step of undo.
+class OneStep {
+   public:
+    explicit OneStep(EditorSession& editor) : editor(editor), steps(editor.undoStack.size()) {}
+    ~OneStep() {
+        while (editor.undoStack.size() > steps + 1) editor.uniteLastSteps();
+    }
+    OneStep(const OneStep&) = delete;
+
+   private:
+    EditorSession& editor;
+    const qsizetype steps;
+};
+
 }  // namespace qorv

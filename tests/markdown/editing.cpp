@@ -245,6 +245,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a [![b](c‹.png)](d) e\n\nf ‸g", u"⌫", u"a ‸g"},
         {u"[a](bc‸)", u"⌫", u"[a](b‸)"},
         {u"a ‹b\n\n```js‸\nc\nd", u"⌫", u"a ‸\nc\nd"},
+        {u"a\n\n‹b\n```js\n‸", u"⌫", u"a\n\n‸"},
         {u"a ‹b\n\n<div>‸\nc\n</div>", u"\"x", u"a x‸\nc\n</div>"},
         // Where the source shows, a letter is one.
         {u"![abc‸](d.png)", u"⌫", u"![ab‸](d.png)"},

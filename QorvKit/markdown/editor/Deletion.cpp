@@ -62,19 +62,20 @@ class Replacement {
         if (!takesWords) return {};
         const bool isOwnLine = kept.empty();
         if (isOwnLine) kept = ownLine();
-        const int start = kept.front().from, keptLine = start + (text[start] == u'\n');
+        const int start = kept.front().from, keptLine = behindBreak(start);
         EditDraft draft = withMarks(kept);
         if (isOwnLine && by.isEmpty() && isLineStart(gone.from)) draft.caret = gone.to;        // behind its marks
         const auto separated = LineNeighbours(document, text, gone, true, keptLine).separate(passage, draft);
         if (separated || !isOwnLine || (kept = marksOfItems()).empty()) return separated;
-        const int item = kept.front().from;
-        return LineNeighbours(document, text, gone, true, item + (text[item] == u'\n')).separate(passage, withMarks(kept));
+        const int item = behindBreak(kept.front().from);
+        return LineNeighbours(document, text, gone, true, item).separate(passage, withMarks(kept));
     }
 
    private:
     int lineOf(int place) const { return document.lineIndex(place); }
     const MarkdownDocument::Line& lineAt(int place) const { return document.lines[size_t(lineOf(place))]; }
     bool isLineStart(int place) const { return place == lineAt(place).range.from; }
+    int behindBreak(int place) const { return place + QStringView(text).sliced(place).startsWith(u'\n'); }
     bool isWhole() const { return isLineStart(gone.from) && isLineStart(gone.to); }
 
     // Code and the like say what they say, and so do addresses.

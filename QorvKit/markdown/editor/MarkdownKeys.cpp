@@ -189,9 +189,9 @@ void MarkdownTextView::insertText(QString text, std::optional<TextRange> replace
         apply(recent.meant->with(fitting(text)), Kind::typing);
     } else {
         prepareTyping();
-        const qsizetype steps = editor ? editor->undoStack.size() : 0;
+        if (!editor) return;
+        const OneStep withItsRoom(*editor);
         TextEditor::insertText(std::move(text), replaced);
-        if (editor && editor->undoStack.size() > steps + 1) editor->uniteLastSteps();          // with the room made for it
     }
     recent.typed = typed;
 }

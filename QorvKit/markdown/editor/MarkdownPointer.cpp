@@ -241,6 +241,7 @@ bool MarkdownTextView::pasteOwn() {
 bool MarkdownTextView::bringIn(const QString& pasted) {
     const QString text = QString(pasted).replace("\r\n", "\n");            // other systems' programs copy them
     if (recent.back && text == recent.taken) return apply(MarkdownStep(*recent.back)), true;
+    const OneStep withItsRoom(*editor);
     makeRoom(text);
     const auto& document = page.document();
     const QString& all = page.text();
