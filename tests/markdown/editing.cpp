@@ -284,6 +284,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| a‸ | b |\n|---|---|", u"\"x", u"| ax‸ | b |\n|---|---|"},
         {u"| `a‸ |\n|---|", u"\"|", u"| `a\\|‸ |\n|---|"},
         {u"| ‸a |\n|---|", u"\"|", u"| \\|‸a |\n|---|"},
+        {u"|a‸|b|\n|-|-|", u"⇧→ ⌦", u"|a‹|‸b|\n|-|-|"},
+        {u"|a|‸\n|-|", u"\"x", u"|ax‸|\n|-|"},
         // One can write a table as in any other editor.
         {u"| a | b |\n|---|---|‸", u"↩ \"|c|d| ↩ \"|e|f| ↩ ↩ \"text", u"| a | b |\n|---|---|\n|c | d |\n| e | f |\n\ntext‸"},
         {u"a | b\n--|--‸", u"↩ \"c Space \"| Space \"d", u"a | b\n--|--\nc | d‸ |"},
@@ -334,6 +336,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         // An arrow changes no text; the first letter behind a table brings its line along.
         {u"| a |\n|---|\n| b‸ |", u"↓", u"| a |\n|---|\n| b‸ |"},
         {u"| a |\n|---|\n| b‸ |", u"↓ \"xy", u"| a |\n|---|\n| b |\n\nxy‸"},
+        {u"| a‸ |\n|---|", u"→ \"x", u"| a |\n|---|\n\nx‸"},
         {u"| a |\n|---|\n| b‸ |", u"↓ \"xy ⌘Z", u"| a |\n|---|\n| b‸ |"},
         {u"| a |\n|---|\n| b‸ |", u"↓ ↑ \"x", u"| a |\n|---|\n| bx‸ |"},
     };

@@ -438,18 +438,25 @@ bool isFirstRow(const MarkdownDocument& document, const QString& text, int line)
     return text[header.contentStart] != u'|';
 }
 
+// None where its neighbours would become something else.
+std::optional<MarkdownStep> soundStep(const MarkdownDocument& document, const QString& text, const Range& gone,
+                                      const QString& by) {
+    auto written = Replacement(document, text, gone, by).written();
+    if (!written) return {};
+    if (by.isEmpty()) dropFirstBlanks(document, text, *written);
+    return stepOf(*written, text);
+}
+
 }  // namespace
 
 MarkdownStep replace(const MarkdownDocument& document, const QString& text, const Range& gone, const QString& by) {
-    auto written = Replacement(document, text, gone, by).written();
-    if (written && by.isEmpty()) dropFirstBlanks(document, text, *written);
-    return written ? stepOf(*written, text) : MarkdownStep::moving(gone.from);
+    return soundStep(document, text, gone, by).value_or(MarkdownStep::moving(gone.from));
 }
 
 MarkdownStep replaceWords(const MarkdownDocument& document, const QString& text, const Range& gone, const QString& by) {
-    MarkdownStep step = replace(document, text, gone, by);
+    if (const auto step = soundStep(document, text, gone, by)) return *step;
     const bool isWanted = !by.isEmpty() || MarkedText(document, text, gone).hasWords(gone);
-    return step.pieces.empty() && isWanted ? MarkdownStep::replacing(gone, by) : step;
+    return isWanted ? MarkdownStep::replacing(gone, by) : MarkdownStep::moving(gone.from);
 }
 
 MarkdownStep Meant::with(const QString& typed) const {

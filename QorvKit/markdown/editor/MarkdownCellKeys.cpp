@@ -28,8 +28,8 @@ bool MarkdownTextView::leaveTableRow(int direction) {
     const auto table = page.tableAt(line);
     if (!table) return false;
     const Range rows = page.document().tables[size_t(table->index)].lines;
-    const bool isLastRow = direction > 0 ? line == rows.to - 1
-                                         : tableRowOfLine(page.document(), line) == (table->table->isShown(0) ? 0 : 1);
+    const int firstRow = table->table->isShown(0) ? 0 : 1, lastRow = table->table->rowCount() - 1;
+    const bool isLastRow = tableRowOfLine(page.document(), line) == (direction > 0 ? lastRow : firstRow);
     const bool isAtEdge = direction > 0 ? rows.to == page.lineCount() : rows.from == 0;
     const auto spot = page.spot(place(editorSelection()->head));
     const int row = spot.block->rowOf({spot.position, atRowEnd});

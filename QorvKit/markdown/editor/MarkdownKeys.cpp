@@ -174,7 +174,8 @@ void MarkdownTextView::prepareTyping() {
     const auto& line = document.lines[size_t(row)];
     const bool isAtEnd = selected->head.column > 0 && selected->head.column == lines()[row].size();
     // Another program may have shortened the row; a letter behind its last pipe would be a further column.
-    if (line.kind == LineKind::tableRow && !openCell() && isAtEnd)
+    const bool isRow = line.kind == LineKind::tableHeader || line.kind == LineKind::tableRow;
+    if (isRow && !openCell() && isAtEnd)
         return enterCell(line.index, line.row, std::numeric_limits<int>::max(), true);
     const TextPosition text = openCell() ? positionOf(openCell()->text.from) : TextPosition{row, firstVisibleColumn(row)};
     if (selected->head < text) select(Selected{text, text});
