@@ -7,6 +7,7 @@
 #include "git/branches/LocalChanges.h"
 #include "git/branches/Merging.h"
 #include "git/branches/Replaying.h"
+#include "git/branches/Stash.h"
 #include "git/branches/Switching.h"
 #include "git/status/RepoOperation.h"
 #include "refusal.h"
@@ -406,6 +407,29 @@ TEST_F(HeadMoves, TakeAlongTheChangesThatCameAlong) {
         EXPECT_EQ(repo.git({"diff", "HEAD"}) + repo.git({"diff", "--cached"}), changes);
         EXPECT_EQ(repo.git({"stash", "list"}), "");
     }
+}
+
+// Git finds what came in under the old name a place in the new one, and stages that.
+TEST_F(HeadMoves, TakeAlongRenamedFiles) {
+    repo.commit("first", "old", "1\n2\n3\n4\n5\n6\n7\n8\n9\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("theirs", "old", "theirs\n2\n3\n4\n5\n6\n7\n8\n9\n");
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("ours", "other", "1\n");
+    repo.git({"mv", "old", "new"});
+    const QString state = repo.state();
+
+    const HeadMove move = Git::merge("side", true, here).move;
+    EXPECT_EQ(repo.changes(), "R  old -> new");
+    EXPECT_TRUE(repo.read("new").startsWith("theirs"));
+    Git::undo(move, here);
+    EXPECT_EQ(repo.state(), state);
+
+    const auto stash = Git::stash("", false, here);
+    Git::merge("side", false, here);
+    Git::applyStash(stash.value(), true, here);
+    EXPECT_EQ(repo.changes(), "R  old -> new");
+    EXPECT_TRUE(repo.read("new").startsWith("theirs"));
 }
 
 TEST_F(HeadMoves, NameTheChangesThatClashWithNewOnes) {

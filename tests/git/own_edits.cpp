@@ -88,6 +88,16 @@ TEST_F(OwnEdits, AreJoinedWithWhatTheStepBrings) {
     EXPECT_EQ(repo.read("announced"), "an hour of work\n");
 }
 
+TEST_F(OwnEdits, FollowARenamedFile) {
+    repo.git({"mv", "edited", "renamed"});
+    repo.git({"switch", "--quiet", "-c", "side"});
+    const auto theirs = [&] { repo.commit("theirs", "edited", QByteArray(lines).replace("1", "one")); };
+    EXPECT_FALSE(Git::carryChanges("Aside", theirs, here).clash);
+    EXPECT_EQ(repo.changes(), "R  edited -> renamed");
+    EXPECT_EQ(repo.read("renamed"), QByteArray(lines).replace("1", "one"));
+    EXPECT_EQ(repo.git({"stash", "list"}), "");
+}
+
 // As of files whose contents lie on a server that is away.
 TEST_F(OwnEdits, StayWhereGitCannotWriteAFile) {
     repo.write(".gitattributes", "edited filter=away\n");

@@ -81,13 +81,24 @@ HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
 // They may be in the very files that change.
 static void bringChangesAlong(const std::function<void()>& step, const Location& repo) {
     const StagedAgain staged(repo);
-    const QString aside = "before going back";
-    const Carried carried = carryChanges(aside, step, repo);
-    if (carried.refusal) throw *carried.refusal;
-    if (!carried.clash) return;
-    const QString clash = say("The branch is back, but some of your local changes clash with it. They are in git's stash: “%1”.",
-                              "分支已恢复，但你的部分本地改动与它冲突，它们保存在贮藏里：“%1”。");
-    throw WorkingTree::Failure{{fill(clash, asideMark + aside)}};
+    const auto aside = stash(QString(asideMark) + "before going back", false, repo);
+    const auto bringThem = [&] {
+        if (aside) applyStash(*aside, true, repo);
+    };
+    try {
+        step();
+    } catch (const Error&) {
+        quietly(bringThem);
+        throw;
+    }
+    try {
+        bringThem();
+    } catch (const Error&) {
+        const QString clash =
+            say("The branch is back, but some of your local changes clash with it. They are in git's stash: “%1”.",
+                "分支已恢复，但你的部分本地改动与它冲突，它们保存在贮藏里：“%1”。");
+        throw WorkingTree::Failure{{fill(clash, aside->shortMessage())}};
+    }
 }
 
 void undo(const HeadMove& move, const Location& repo) {

@@ -74,6 +74,15 @@ QStringList changedSince(const IndexEntryMap& before, const Location& repo) {
     return changed;
 }
 
+// What has come into a file that was deleted belongs into the new one that it was renamed to.
+QStringList withNewNames(QStringList changed, const EditedFiles& files) {
+    const auto isDeleted = [&](const QString& path) { return files.base[path] && !files.staged[path]; };
+    if (!std::ranges::any_of(changed, isDeleted)) return changed;
+    for (const auto& [path, entry] : files.staged.asKeyValueRange())
+        if (entry && !files.base[path] && !changed.contains(path)) changed.append(path);
+    return changed;
+}
+
 // Git may have written these files once more, as they were.
 void acceptNewTimes(WorkingTree::Record& record, const QStringList& changed) {
     record.entries.removeIf([&](const WorkingTree::Entry& entry) { return changed.contains(entry.path); });
@@ -121,7 +130,8 @@ std::optional<Error> bringBack(const Aside& aside, const Location& repo) {
     WorkingTree::Record record = aside.record;
     bool isWhole = false;
     const auto problem = problemWith([&] {
-        const QStringList changed = changedSince(aside.files.base, repo);
+        QStringList changed = changedSince(aside.files.base, repo);
+        if (!isInOperation(repo)) changed = withNewNames(changed, aside.files);
         acceptNewTimes(record, changed);
         clash = problemWith([&] { join(changed, aside, repo); });
         isWhole = !WorkingTree::undo(record).rest;

@@ -43,23 +43,37 @@ void keepWhatIsNotOnDisk(const QMap<QString, WorkingTree::EntryChange>& staged, 
 
 }  // namespace
 
+static WorkingTree::IndexEntryMap editedNewFiles(const QMap<QString, WorkingTree::EntryChange>& staged, const Location& repo) {
+    if (staged.isEmpty()) return {};
+    QStringList paths = WorkingTree::unstagedChanges(repo).values();
+    paths.removeIf([&](const QString& path) { return !staged.contains(path) || staged[path].from; });
+    return paths.isEmpty() ? WorkingTree::IndexEntryMap() : versionsOnDisk(paths, repo);
+}
+
+StagedAgain::StagedAgain(const Location& repo)
+    : repo(repo), staged(WorkingTree::stagedChanges("HEAD", repo)), edited(editedNewFiles(staged, repo)) {}
+
 StagedAgain StagedAgain::ofStopped(const Location& repo) {
     const auto directory = gitDirectory(repo);
     const auto stash = directory ? autostash(*directory) : std::nullopt;
-    return {repo, stash, stash ? WorkingTree::changesBetween(*stash + "^1", *stash + "^2", repo) : Changes()};
+    if (!stash) return {repo, {}, {}, {}};
+    WorkingTree::IndexEntryMap edited;
+    for (const auto& [path, change] : WorkingTree::changesBetween(*stash + "^2", *stash, repo).asKeyValueRange())
+        edited.insert(path, change.to);
+    return {repo, stash, WorkingTree::changesBetween(*stash + "^1", *stash + "^2", repo), edited};
 }
 
 // False: some did not fit, and are in the stash.
 bool StagedAgain::stageAgain() const {
     const WorkingTree::IndexEntryMap present = WorkingTree::indexEntries(staged.keys(), repo);
-    const auto now = WorkingTree::stagedChanges("HEAD", repo);
     WorkingTree::IndexEntryMap again;
     EditedFiles moved;
     for (const auto& [path, change] : staged.asKeyValueRange()) {
         if (present[path] == change.to) continue;
-        // Git adds a new file once more, as it is on the disk.
-        const bool isAdded = !change.from && now.contains(path) && !now[path].from;
-        if (isAdded || present[path] == change.from) {
+        // Git has added a new file once more, as the disk has it.
+        const bool isAdded = !change.from && present[path];
+        if (isAdded && !edited.contains(path)) continue;     // all of it was staged
+        if (!change.to || present[path] == change.from || (isAdded && present[path] == edited[path])) {
             again.insert(path, change.to);
         } else {
             moved.base.insert(path, change.from);

@@ -14,7 +14,7 @@ namespace qorv::Git {
 // the stash has those versions meanwhile.
 class StagedAgain {
    public:
-    explicit StagedAgain(const Location& repo) : StagedAgain(repo, {}, WorkingTree::stagedChanges("HEAD", repo)) {}
+    explicit StagedAgain(const Location& repo);
     static StagedAgain ofStopped(const Location& repo);      // for each further step of a merge or rebase that has put it aside
     ~StagedAgain();
     StagedAgain(const StagedAgain&) = delete;
@@ -22,13 +22,15 @@ class StagedAgain {
 
    private:
     using Changes = QMap<QString, WorkingTree::EntryChange>;
-    StagedAgain(const Location& repo, const std::optional<QString>& stash, const Changes& staged)
-        : repo(repo), stash(stash), staged(staged) {}
+    StagedAgain(const Location& repo, const std::optional<QString>& stash, const Changes& staged,
+                const WorkingTree::IndexEntryMap& edited)
+        : repo(repo), stash(stash), staged(staged), edited(edited) {}
     bool stageAgain() const;
 
     const Location repo;
     const std::optional<QString> stash;            // Git's own, of what has stopped before
     const Changes staged;
+    const WorkingTree::IndexEntryMap edited;       // new files that were edited since they were staged, as they are on the disk
 };
 
 // The message of the stash that has them while a merge or rebase has stopped. None: whatever was staged is on the disk as well.

@@ -129,17 +129,29 @@ static void applyWhole(const QString& stash, const Location& repo) {
     }
 }
 
+// Git stages new files itself, as they are on the disk: renamed ones with what came in under the old name.
+static void keepAsGitAdded(WorkingTree::IndexEntryMap& again, const QString& stash, const Location& repo) {
+    const auto added = WorkingTree::indexEntries(again.keys(), repo);
+    const auto edited = WorkingTree::changesBetween(stash + "^2", stash, repo);
+    again.removeIf([&](const auto& entry) {
+        const auto& now = added[entry.key()];
+        return now && (!edited.contains(entry.key()) || edited[entry.key()].to != now);
+    });
+}
+
 // Git's own way to stage again what was staged, `--index`, forgets what the user has staged since.
 void bringBack(const QString& stash, const Location& repo) {
     const AnnouncedAside aside(repo);
     const auto staged = WorkingTree::changesBetween(stash + "^1", stash + "^2", repo);
     const WorkingTree::IndexEntryMap present = WorkingTree::indexEntries(staged.keys(), repo);
-    WorkingTree::IndexEntryMap again;
+    WorkingTree::IndexEntryMap again, fresh;
     for (const auto& [path, change] : staged.asKeyValueRange())
-        if (present.value(path) == change.from) again.insert(path, change.to);
+        if (present.value(path) == change.from || !change.to) (change.from ? again : fresh).insert(path, change.to);
 
     const Shield shield;
     applyWhole(stash, repo);
+    if (!fresh.isEmpty()) keepAsGitAdded(fresh, stash, repo);
+    again.insert(fresh);
     if (again.isEmpty()) return;
     WorkingTree::writeIndexEntries(again, repo);
     WorkingTree::refreshIndex(repo);
