@@ -133,14 +133,15 @@ static std::optional<QString> followListedNames(Project& project, AppStore& stor
     return before.head;
 }
 
-// Files that may have gone elsewhere all the same. A host isn't asked about them at every refresh.
+// Files that may have gone elsewhere all the same: where no commit has renamed them, those whose contents are known.
 static QList<WorkingTree::KnownFile> filesToLookFor(const Project& project, bool isOtherCommit, const AppStore& store) {
+    if (project.url.isRemote() && !isOtherCommit) return {};
     const auto& changes = project.status.peek().changes;
     auto typed = store.viewer->typed->files(project.url);
     typed.removeIf([&](const WorkingTree::KnownFile& file) {
+        if (!isOtherCommit && file.contents.isEmpty()) return true;
         const auto change = std::ranges::find(changes, file.path, &FileChange::path);
-        if (change != changes.end() && change->kind != FileChange::Kind::deleted) return true;
-        return !isOtherCommit && (file.contents.isEmpty() || project.url.isRemote());
+        return change != changes.end() && change->kind != FileChange::Kind::deleted;
     });
     return typed;
 }
