@@ -19,6 +19,10 @@ inline constexpr const char* hostShells[] = {
     "exec bash --posix",
     "mkdir -p ~/bin; busybox --install -s ~/bin; export SHELL=/bin/false PATH=~/bin:$PATH; exec busybox sh",
     "echo '@@QV 0 5 5'; exec sh",
+    // `stat` and `base64` as BSD and macOS have them
+    R"(mkdir -p ~/bin; cd ~/bin; echo '[ "$1" = -D ] && exec /usr/bin/base64 -d' >base64; )"
+    R"(echo '[ "$1" = -f ] || exit 1; f=$(echo "$2" | sed "s/%m/%Y/; s/%Xp/%f/; s/%z/%s/; s/%c/%Z/; s/%N/%n/"); )"
+    R"(shift 2; exec /usr/bin/stat -c "$f" "$@"' >stat; chmod +x *; export SHELL=/bin/false PATH=~/bin:$PATH; cd; exec sh)",
 };
 
 // Every `ssh` that the program starts while it lives knows its keys, since QORV_SSH_CONFIG says so; hence one host at a time.

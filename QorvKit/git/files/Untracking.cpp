@@ -37,11 +37,12 @@ Location folderOf(const Location& file) {
     return host ? host->location(folder) : Location::folder(folder);
 }
 
-// Where it leads, and where it should lie.
+// Where it leads, and where it should lie. Older systems follow only one link.
 const QString excludeScript = R"sh(f=$(git rev-parse --git-path info/exclude) || exit 4
 case $f in /*|[A-Za-z]:[/\\]*) ;; *) f=$PWD/$f;; esac
 own=$(cd -- "${f%/*/*}" && pwd -P)/info/exclude
-readlink -f -- "$f" 2>/dev/null || printf '%s\n' "$own"
+link=$(readlink -- "$f") && case $link in /*) ;; *) link=${f%/*}/$link ;; esac
+readlink -f -- "$f" 2>/dev/null || printf '%s\n' "${link:-$own}"
 printf '%s\n' "$own")sh";
 
 }  // namespace
