@@ -1,7 +1,7 @@
 # One static library for each area of QorvKit, linked to the area below it. New files are found by themselves.
 
 set(QORV_LIBRARIES Qt6::Core Qt6::Gui Qt6::GuiPrivate Qt6::Widgets Qt6::Svg Qt6::Network Qt6::DBus
-                   ICU::uc ICU::i18n OpenSSL::Crypto Threads::Threads)
+                   ICU::uc ICU::i18n OpenSSL::Crypto Threads::Threads xcb)
 
 add_library(qorv_headers STATIC ${CMAKE_SOURCE_DIR}/cmake/headers.cpp)
 target_link_libraries(qorv_headers PUBLIC ${QORV_LIBRARIES})

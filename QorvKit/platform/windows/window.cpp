@@ -4,6 +4,7 @@
 #include "platform/processes/ownvariables.h"
 #include "platform/windows/desk.h"
 #include "platform/windows/dispatch.h"
+#include "platform/windows/workspace.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -192,6 +193,7 @@ void Window::paintEvent(QPaintEvent* event) {
 }
 
 void Window::bringForward() {
+    const bool isThere = isVisible();              // a new one comes up where the user is
     setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
     raise();
@@ -199,6 +201,7 @@ void Window::bringForward() {
     useActivationToken(std::exchange(activationToken, {}));
     activateWindow();
     qunsetenv("XDG_ACTIVATION_TOKEN");
+    if (isThere) goToWorkspaceOf(*this);
 }
 
 void Window::flash() {
