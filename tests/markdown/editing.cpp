@@ -430,6 +430,23 @@ TEST_F(MarkdownEditing, ComposesInACell) {
     EXPECT_EQ(text(), "| a |\n|---|\n||");
 }
 
+// What has to stay when it is deleted, an empty line that is made for the text, the marks of several words: all as if typed.
+TEST_F(MarkdownEditing, ComposedTextComesInLikeTypedText) {
+    for (const char16_t* before : {u"a ‹**b** *c*‸ d", u"# a‹\n‸---", u"=‸==\n* b", u"- a ‹b\n- c‸ d", u"| a ‹b‸ c |\n|---|", u"> a\n\n‸"}) {
+        QStringList steps[2];
+        for (const bool composes : {false, true}) {
+            edit(QString::fromUtf16(before));
+            if (composes) robot::compose("ni"), robot::compose({}, "x");
+            else press("\"x");
+            steps[composes] = {marked()};
+            press("⌘Z");
+            steps[composes] += text();
+        }
+        EXPECT_EQ(steps[0], steps[1]);
+        EXPECT_EQ(steps[1].last(), QString::fromUtf16(before).remove(anchorMark).remove(headMark));
+    }
+}
+
 TEST_F(MarkdownEditing, ComposedTextLooksLikeWhatItReplaces) {
     for (const char16_t* text : {u"a **‹b‸** c", u"a **b‸** c"}) {
         edit(QString::fromUtf16(text));

@@ -185,6 +185,7 @@ void MarkdownTextView::prepareTyping() {
 }
 
 void MarkdownTextView::insertText(QString text, std::optional<TextRange> replaced) {
+    if (!replaced) takeBackComposed();
     const int typed = recent.typed + int(text.size());
     if (recent.meant && !replaced && !text.contains(u'\n')) {
         apply(recent.meant->with(fitting(text)), Kind::typing);
@@ -198,17 +199,36 @@ void MarkdownTextView::insertText(QString text, std::optional<TextRange> replace
 }
 
 void MarkdownTextView::setComposition(QString text, int caret, std::optional<TextRange> replaced) {
-    prepareTyping();
-    if (!heldPipe.isEmpty()) TextEditor::insertText(std::exchange(heldPipe, {}), {});
-    makeRoom(text);
-    const auto selection = editorSelection();
-    if (selection && selection->anchor != selection->head && !editor->marked) {
-        const auto [from, to] = std::minmax({selection->anchor, selection->head});
-        replaceText({from, to, {}}, Kind::typing);
+    beginInSight();
+    std::optional<Composed> begun = composed;
+    if (const auto selection = editorSelection(); selection && !editor->marked) {
+        begun = Composed{*selection, editor->undoStack.size(), besideTable, heldPipe, recent};
+        const bool goesOn = std::exchange(editor->groupOpen, false);
+        prepareTyping();
+        if (!heldPipe.isEmpty()) TextEditor::insertText(std::exchange(heldPipe, {}), {});
+        makeRoom(text);
+        const auto [from, to] = std::minmax({editorSelection()->anchor, editorSelection()->head});
+        if (from != to) replaceText({from, to, {}}, Kind::typing);
+        if (from == to && editor->undoStack.size() == begun->steps) {
+            begun.reset();
+            editor->groupOpen = goesOn;
+        }
     }
     const Recent before = recent;                  // holds until it is known what becomes of the composition
     TextEditor::setComposition(std::move(text), caret, replaced);
     recent = before;
+    composed = std::move(begun);
+}
+
+// What was composed comes in as if it had been typed: over the selection, with its marks, as one step.
+void MarkdownTextView::takeBackComposed() {
+    if (!composed) return;
+    const Composed before = *std::exchange(composed, {});
+    while (editor->undoStack.size() > before.steps) undo();
+    select(before.selection);
+    besideTable = before.besideTable;
+    heldPipe = before.heldPipe;
+    recent = before.recent;
 }
 
 // ---------------------------------------------------------------------------------------------------- Moving by rows

@@ -133,6 +133,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         besideTable = Beside::none;
         heldPipe.clear();
         recent = {};
+        composed.reset();
         atRowEnd = false;
         tellEdit(*this, *this, outcomes);
         const auto& selection = editor->selection;
@@ -151,6 +152,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         besideTable = Beside::none;
         heldPipe.clear();
         recent = {};
+        composed.reset();
         if (const auto& selection = editor->selection; !selection || !worksOnBreaks(selection->head.row)) brokenLine.reset();
         atRowEnd = false;
         updateReveal();

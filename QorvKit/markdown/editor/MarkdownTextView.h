@@ -215,6 +215,17 @@ class MarkdownTextView : public QWidget, public TextEditor {
     };
     Recent recent;
 
+    // What stood here before a composition for which text was deleted or brought in, until anything else happens.
+    struct Composed {
+        Selected selection;
+        qsizetype steps;                           // of undo
+        Beside besideTable;
+        QString heldPipe;
+        Recent recent;
+    };
+    std::optional<Composed> composed;
+    void takeBackComposed();
+
     enum class Gesture { none, selecting, scrolling, carrying };         // the last: what is selected
     Gesture gesture = Gesture::none;
     std::optional<HeldPress> held;
