@@ -5,6 +5,7 @@
 #include "editing/TextAccess.h"
 #include "editing/TypingRules.h"
 #include "platform/input/clipboard.h"
+#include "platform/tasks/timers.h"
 
 #include <limits>
 
@@ -327,6 +328,12 @@ void TextEditor::setComposition(QString text, int caret, std::optional<TextRange
     if (!editor->marked && selected->anchor != selected->head) {
         replaceText({std::min(selected->anchor, selected->head), std::max(selected->anchor, selected->head), {}}, Kind::typing);
         selected = editorSelection();
+    }
+    // However long somebody composes, the text is one step with the deletion of what it replaces.
+    if (editor->groupOpen && !editor->undoStack.isEmpty()) {
+        auto& last = editor->undoStack.last();
+        const bool isDeletion = !last.changes.isEmpty() && last.changes.last().inserted.isEmpty();
+        if (last.kind == Kind::typing && isDeletion) last.time = seconds();
     }
     const TextPosition start = editor->marked ? TextPosition{editor->marked->row, editor->marked->range.from} : selected->head;
     editor->change(start.row, [&] {

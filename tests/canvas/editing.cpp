@@ -172,6 +172,7 @@ TEST_F(CanvasEditing, TypingIsUndoneInRuns) {
 }
 
 TEST_F(CanvasEditing, AChineseWordIsOneStep) {
+    FakeClock clock;
     edit("say ‹it‸.");
     for (const auto& typed : {u"n"_qs, u"ni"_qs, u"ni hao"_qs}) {
         compose(typed);
@@ -182,6 +183,7 @@ TEST_F(CanvasEditing, AChineseWordIsOneStep) {
     QCoreApplication::sendEvent(canvas, &place);
     EXPECT_EQ(place.value(Qt::ImCursorRectangle).toRectF().center().toPoint(),
               (pointOf(Side::right, 0, 10) + QPointF(0.5, 0)).toPoint());
+    clock.advance(std::chrono::seconds(10));
     compose({}, u"你好"_qs);
     EXPECT_EQ(marked(), u"say 你好‸."_qs);
     press(u"⌘Z");

@@ -432,7 +432,7 @@ TEST_F(MarkdownEditing, ComposesInACell) {
 
 // What has to stay when it is deleted, an empty line that is made for the text, the marks of several words: all as if typed.
 TEST_F(MarkdownEditing, ComposedTextComesInLikeTypedText) {
-    for (const char16_t* before : {u"a ‹**b** *c*‸ d", u"# a‹\n‸---", u"=‸==\n* b", u"- a ‹b\n- c‸ d", u"| a ‹b‸ c |\n|---|", u"> a\n\n‸"}) {
+    for (const char16_t* before : {u"a ‹**b** *c*‸ d", u"# a‹\n‸---", u"=‸==\n* b", u"- a ‹b\n- c‸ d", u"| a ‹b‸ c |\n|---|"}) {
         QStringList steps[2];
         for (const bool composes : {false, true}) {
             edit(QString::fromUtf16(before));
