@@ -487,6 +487,9 @@ TEST_F(HeadMoves, MergesTellHowTheyWent) {
     repo.git({"config", "merge.ff", "only"});      // of merges that nobody has asked for
     EXPECT_EQ(Git::merge("refs/heads/topic", true, here).outcome, Git::MergeOutcome::merged);
     EXPECT_TRUE(repo.has("topic"));
+    repo.git({"stash", "--quiet"});
+    repo.git({"switch", "--quiet", "-c", "older", "main~1"});
+    EXPECT_EQ(Git::merge("main", false, here).outcome, Git::MergeOutcome::fastForward);        // to a merge commit
 }
 
 TEST_F(HeadMoves, ReplayCommitsAndTakeThatBack) {

@@ -211,6 +211,18 @@ TEST_F(Rewriting, AsksBeforeARebaseLosesWhatOnlyMergesHave) {
     EXPECT_TRUE(repository.has("glue"));
 }
 
+// Neither are pushed commits made anew then, nor local changes in the way.
+TEST_F(Rewriting, AsksNothingWhereARebaseChangesNothing) {
+    openPushed();
+    repository.git({"branch", "base"});
+    repository.commit("Own", "b", "1\n");
+    repository.git({"push", "--quiet"});
+    repository.write("b", "edited\n");
+    run(Merging::rebase, Merging::Target{"refs/heads/base", "base"});
+    EXPECT_EQ(dialog(), "");
+    EXPECT_EQ(toast(), "main is already on top of base");
+}
+
 TEST_F(Rewriting, ResetsAndBringsBackWhatWasThrownAway) {
     openPushed();
     for (const char* name : {"b", "c", "d"}) repository.commit(name, name, "1\n");

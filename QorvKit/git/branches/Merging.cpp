@@ -1,6 +1,7 @@
 #include "git/branches/Merging.h"
 
 #include "git/Git.h"
+#include "git/Revisions.h"
 #include "git/branches/Autostash.h"
 #include "git/branches/GitRef.h"
 #include "git/branches/HalfCheckout.h"
@@ -41,7 +42,7 @@ Merged merge(const QString& target, bool autostash, const Location& repo) {
     if (move.after == move.before) return {MergeOutcome::upToDate, move};
     move.broughtChanges = changes.isUsed();
     move.wentToPushed = isPushed(move.after, repo);
-    return {withParents(move.after, repo).size() > 2 ? MergeOutcome::merged : MergeOutcome::fastForward, move};
+    return {resolveCommit(target, repo) == move.after ? MergeOutcome::fastForward : MergeOutcome::merged, move};
 }
 
 }  // namespace qorv::Git

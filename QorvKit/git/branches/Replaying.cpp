@@ -103,8 +103,16 @@ HeadMove revert(const QStringList& commits, const Location& repo) {
     return moveHead(QStringList{"revert", "--no-edit"} + commits, repo);
 }
 
+bool isOnTopOf(const QString& onto, const Location& repo) {
+    return isAncestor(onto, "HEAD", repo) && countCommits({"--merges", onto + "..HEAD"}, repo) == 0;
+}
+
 HeadMove rebase(const QString& onto, bool autostash, const Location& repo) {
     checkRevisions({onto});
+    if (isOnTopOf(onto, repo)) {                   // Git would want local changes out of the way first
+        const QString head = headCommit(repo);
+        return {.branch = currentBranch(repo), .before = head, .after = head};
+    }
     refuseLossByReplaying(onto, onto, repo);
     return runRebase(onto, {onto}, autostash, repo);
 }

@@ -16,6 +16,7 @@ QStringList commitsToRevert(const QStringList& commits, const Location& repo);  
 HeadMove cherryPick(const QStringList& commits, const Location& repo);               // oldest first
 HeadMove revert(const QStringList& commits, const Location& repo);                   // newest first
 HeadMove rebase(const QString& onto, bool autostash, const Location& repo);
+bool isOnTopOf(const QString& onto, const Location& repo);   // a rebase would change nothing
 
 std::optional<QString> dropProblem(const Commit& commit, const Location& repo);      // why it cannot be dropped
 HeadMove dropCommit(const QString& hash, bool autostash, const Location& repo);      // asks nothing

@@ -52,6 +52,7 @@ struct Replayed {
 };
 
 Replayed replayedOnto(const QString& onto, const Location& repo) {
+    if (Git::isOnTopOf(onto, repo)) return {};
     const QString range = onto + "..HEAD";
     return {Git::countCommits({range}, repo) - Git::countCommits({range, "--not", "--remotes"}, repo),
             Git::mergeWork(onto, repo)};
