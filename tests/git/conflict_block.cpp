@@ -28,6 +28,13 @@ TEST(ConflictBlock, TellsUnderlinedHeadingsFromMarkers) {
                               .theirs = QStringList{"top"} + theirs + QStringList{"end"}};
     EXPECT_EQ(ConflictBlock::parse(lines, texts), (QList<ConflictBlock>{{1, {}, 5, 9}}));
 
+    // The common ancestor may be shown, and have a heading as well; and a text may have what looks like its marker.
+    const QStringList base{"||||||| 1234567", "Read me", "=======", "soon"};
+    const QStringList withBase = lines.first(5) + base + lines.sliced(5);
+    EXPECT_EQ(ConflictBlock::parse(withBase, texts), (QList<ConflictBlock>{{1, 5, 9, 13}}));
+    EXPECT_EQ(ConflictBlock::parse({"<<<<<<<", "a", "=======", "|||||||", "b", ">>>>>>>"}),
+              (QList<ConflictBlock>{{0, {}, 2, 5}}));
+
     QStringList edited = lines;
     edited[4] = "GPL";
     EXPECT_EQ(ConflictBlock::parse(edited, texts), (QList<ConflictBlock>{{1, {}, 5, 9}}));

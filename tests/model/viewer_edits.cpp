@@ -108,6 +108,7 @@ TEST_F(Edits, TakeAllChangesBackToTheLastByte) {
 }
 
 TEST_F(Edits, KeepUnderlinedHeadingsOfASide) {
+    repo.git({"config", "merge.conflictStyle", "zdiff3"});
     repo.commit("base", "a", "1\n");
     repo.git({"checkout", "--quiet", "-b", "side"});
     repo.commit("theirs", "a", "Install\n=======\nmake\n");

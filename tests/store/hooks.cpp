@@ -119,6 +119,8 @@ TEST_F(Hooks, MayHavePutFilesAsideBeforeTheirRepositoryIsOpened) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
     addHookThatPutsAside("b");
     project->following.stopWatching();
+    const double stopped = seconds();
+    waitFor([&] { return seconds() - stopped > 0.2; });        // it may still be looking
     auto terminal = std::async(std::launch::async, [&] {
         return repository.status({"-c", "alias.outside=!git commit -qm Outside a; exit $?", "outside"});
     });

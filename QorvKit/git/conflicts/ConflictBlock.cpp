@@ -1,5 +1,7 @@
 #include "git/conflicts/ConflictBlock.h"
 
+#include <algorithm>
+
 namespace qorv {
 
 namespace {
@@ -23,17 +25,28 @@ int linesFound(const QStringList& part, const QStringList& whole) {
     return 0;
 }
 
-// Of the lines that may divide the sides, the one around which their texts are found.
-int middleOf(const QList<int>& dividers, ConflictBlock block, const QStringList& lines, const ConflictTexts& texts) {
-    int best = dividers.first(), most = 0;
-    if (dividers.size() == 1) return best;
+// The common ancestor stands before the line that divides the sides; what looks like its marker below belongs to a text.
+ConflictBlock dividedAt(int divider, ConflictBlock block) {
+    block.middle = divider;
+    if (block.base > divider) block.base.reset();
+    return block;
+}
+
+// At that one of the lines that may divide the sides around which their texts are found.
+ConflictBlock divided(QList<int> dividers, const ConflictBlock& block, const QStringList& lines, const ConflictTexts& texts) {
+    std::ranges::stable_partition(dividers, [&](int divider) { return block.base && divider > *block.base; });
+    ConflictBlock best = dividedAt(dividers.takeFirst(), block);
+    const auto linesOf = [&](const ConflictBlock& one) {
+        return linesFound(one.linesFor(ConflictChoice::ours, lines), texts.ours) +
+               linesFound(one.linesFor(ConflictChoice::theirs, lines), texts.theirs);
+    };
+    int most = dividers.isEmpty() ? 0 : linesOf(best);
     for (const int divider : dividers) {
-        block.middle = divider;
-        const int found = linesFound(block.linesFor(ConflictChoice::ours, lines), texts.ours) +
-                          linesFound(block.linesFor(ConflictChoice::theirs, lines), texts.theirs);
+        const ConflictBlock other = dividedAt(divider, block);
+        const int found = linesOf(other);
         if (found <= most) continue;
         most = found;
-        best = divider;
+        best = other;
     }
     return best;
 }
@@ -55,10 +68,9 @@ QList<ConflictBlock> ConflictBlock::parse(const QStringList& lines, const Confli
             dividers.append(line);
         } else if (marker == u'>' && !dividers.isEmpty()) {
             open->end = line;
-            open->middle = middleOf(dividers, *open, lines, texts);
-            blocks.append(*open);
+            blocks.append(divided(dividers, *open, lines, texts));
             open.reset();
-        } else if (marker == u'|' && dividers.isEmpty() && !open->base) {
+        } else if (marker == u'|' && !open->base) {
             open->base = line;
         }
     }
