@@ -147,6 +147,7 @@ QList<Setting> ownSettings(const QString& command, bool isHere, bool startsByIts
                      {"core.hooksPath", "/dev/null"},
                      {"diff.autoRefreshIndex", "false"}};
     }
+    if (command == "update-index") settings.append(Setting{"index.sparse", "false"});          // see committing/OwnIndex.cpp
     if (startsByItself) settings += {{"maintenance.auto", "false"}, {"gc.auto", "0"}};  // it would go on for minutes, and lock
     return settings;
 }

@@ -452,6 +452,7 @@ TEST_F(Committing, DeletesNothingThatIsNotCheckedOut) {
     repo.write("out/x", "3\n");
     repo.write("marked", "3\n");
     const QString second = repo.commit("second");
+    repo.git({"config", "index.sparse", "true"});  // whole folders may be one entry
     repo.git({"sparse-checkout", "set", "--cone", "in"});
     const test::Host host;
     for (const Location& location : {here, host.location(repo.path())}) {

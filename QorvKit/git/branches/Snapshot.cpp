@@ -81,7 +81,8 @@ static const char stashScript[] = R"sh(make() {
     export GIT_INDEX_FILE="$scratch/index"
     git read-tree HEAD || exit
     part() {
-        [ "$2" = 0 ] || tail -c "+$(($1 + 1))" "$scratch/input" | head -c "$2" | git update-index -z --index-info || exit
+        [ "$2" = 0 ] || tail -c "+$(($1 + 1))" "$scratch/input" | head -c "$2" |
+            git -c index.sparse=false update-index -z --index-info || exit
         shift 2
         tree=$(git write-tree) && git commit-tree -m "Own edits" "$@" "$tree"
     }

@@ -14,7 +14,11 @@ namespace {
 // A stop ends Git and its hooks, not the script: whether there is a commit shows afterwards, and then the
 // index has to follow. The same when Git ends in trouble after it has made the commit, as in the last hook.
 // What tells our commit from another one is its tree.
-const char script[] = R"sh(run() {
+//
+// Where whole folders are not checked out, the index may hold each as one entry. `update-index` then puts
+// their files beside it, and the commit would have them twice, so it gets an index without such entries.
+const char script[] = R"sh(update() { git -c index.sparse=false update-index -z "$@"; }
+run() {
     index=$(git rev-parse --git-path index) || exit
     case $index in /*|[A-Za-z]:*) ;; *) index=$PWD/$index ;; esac
     own=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX") || exit
@@ -45,9 +49,9 @@ const char script[] = R"sh(run() {
         # A copy saves Git from reading every file again: it knows their times, and judges by the one of the index itself.
         GIT_INDEX_FILE=$own/index
         if [ -e "$index" ]; then cp -p "$index" "$own/index" || exit; fi
-        [ ! -s "$own/committed" ] || git update-index -z --index-info <"$own/committed" || exit
-        git update-index --add --remove --ignore-skip-worktree-entries -z --stdin <"$own/present" || exit 90
-        [ ! -s "$own/gone" ] || git update-index --force-remove -z --stdin <"$own/gone" || exit
+        [ ! -s "$own/committed" ] || update --index-info <"$own/committed" || exit
+        update --add --remove --ignore-skip-worktree-entries --stdin <"$own/present" || exit 90
+        [ ! -s "$own/gone" ] || update --force-remove --stdin <"$own/gone" || exit
     fi
 
     last=$(git rev-parse --verify --quiet HEAD)
@@ -61,8 +65,8 @@ const char script[] = R"sh(run() {
     git rev-list --parents --no-walk HEAD --
     cp -p "$GIT_INDEX_FILE" "$index.lock" &&
     GIT_INDEX_FILE=$index.lock &&
-    { [ ! -s "$own/staged" ] || git update-index -z --index-info <"$own/staged"; } &&
-    { [ ! -s "$own/skipped" ] || git update-index --skip-worktree -z --stdin <"$own/skipped"; } &&
+    { [ ! -s "$own/staged" ] || update --index-info <"$own/staged"; } &&
+    { [ ! -s "$own/skipped" ] || update --skip-worktree --stdin <"$own/skipped"; } &&
     { [ ! -s "$own/announced" ] || )sh"
                       R"sh(git reset --quiet --intent-to-add --pathspec-from-file="$own/announced" --pathspec-file-nul; } &&
     mv -f "$index.lock" "$index" 2>/dev/null && locked= || echo outdated
