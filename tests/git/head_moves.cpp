@@ -174,6 +174,7 @@ TEST_F(HeadMoves, LeaveNothingHalfDoneWhenAFilterFails) {
         {"merge", [&] { Git::merge("side", false, here); }},
         {"merge with changes aside", [&] { Git::merge("side", true, here); }},
         {"rebase", [&] { Git::rebase("side", true, here); }},
+        {"rebase with patches", [&] { repo.git({"config", "rebase.backend", "apply"}), Git::rebase("side", true, here); }},
     };
     for (const auto& [name, step] : steps) {
         EXPECT_TRUE(refusal(step).contains("filter")) << name;

@@ -52,9 +52,9 @@ void putFilesBack(const QString& target, qint64 began, const Location& repo) {
     WorkingTree::writeFilesFromIndex(changed, repo);
 }
 
-void bringAutostashBack(const Location& repo) {
+void bringAutostashBack(const QString& command, const Location& repo) {
     const QList<StashEntry> before = quietly([&] { return stashes(repo); });
-    runData({"merge", "--quit"}, repo);            // puts it into the list
+    runData({command, "--quit"}, repo);            // puts it into the list
     const QList<StashEntry> after = stashes(repo);
     if (after.size() > before.size()) applyStash(after.first(), true, repo);
 }
@@ -81,7 +81,7 @@ void mergeWhole(const QString& target, bool isAside, const std::function<void()>
         if (!cameHalfWay(failure, repo) || resolveCommit("MERGE_HEAD", repo)) throw;
         // Where both sides have commits, a file that differs may hold changes that were allowed to stay.
         if (isAside || isAncestor("HEAD", target, repo)) quietly([&] { putFilesBack(target, began, repo); });
-        if (isAside) quietly([&] { bringAutostashBack(repo); });
+        if (isAside) quietly([&] { bringAutostashBack("merge", repo); });
         throw;
     }
 }
@@ -94,7 +94,11 @@ void rebaseWhole(const QString& onto, const std::function<void()>& step, const L
         const Shield shield;
         if (cameHalfWay(failure, repo) && currentBranch(repo)) {     // it has not even begun to replay
             quietly([&] { putFilesBack(onto, began, repo); });
-            quietly([&] { runData({"rebase", "--abort"}, repo); });
+            try {
+                runData({"rebase", "--abort"}, repo);
+            } catch (const Failure&) {             // with `rebase.backend=apply` it finds nothing that it could abort yet
+                quietly([&] { bringAutostashBack("rebase", repo); });
+            }
         }
         throw;
     }
