@@ -153,6 +153,21 @@ TEST_F(HeadMoves, SpareIgnoredFiles) {
     EXPECT_EQ(repo.read("secret"), "mine\n");
 }
 
+TEST_F(HeadMoves, ForgetNoChangesThatGitHasPutAside) {
+    repo.write("mine", "1\n");
+    repo.commit("first");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("theirs", "new", "1\n");
+    repo.git({"switch", "--quiet", "main"});
+    repo.git({"config", "rebase.backend", "apply"});
+    repo.write("mine", "edited\n");
+    repo.write("new", "in the way\n");
+    const QString before = repo.state();
+    EXPECT_NE(refusal([&] { Git::rebase("side", true, here); }), "");
+    EXPECT_EQ(repo.state(), before);
+    EXPECT_EQ(repo.git({"stash", "list"}), "");
+}
+
 // As when the contents of large files lie on a server that does not answer.
 TEST_F(HeadMoves, LeaveNothingHalfDoneWhenAFilterFails) {
     for (const char* name : {"a", "gone", "mine"}) repo.write(name, "1\n");

@@ -59,6 +59,15 @@ void bringAutostashBack(const QString& command, const Location& repo) {
     if (after.size() > before.size()) applyStash(after.first(), true, repo);
 }
 
+// With `rebase.backend=apply` Git forgets the changes that it has put aside by then, and finds nothing that it could abort.
+void endUnbegunRebase(const Location& repo) {
+    try {
+        runData({"rebase", "--abort"}, repo);
+    } catch (const Failure&) {
+        quietly([&] { bringAutostashBack("rebase", repo); });
+    }
+}
+
 }  // namespace
 
 void switchWhole(const QString& target, const std::function<void()>& step, const Location& repo) {
@@ -92,13 +101,9 @@ void rebaseWhole(const QString& onto, const std::function<void()>& step, const L
         step();
     } catch (const Failure& failure) {
         const Shield shield;
-        if (cameHalfWay(failure, repo) && currentBranch(repo)) {     // it has not even begun to replay
-            quietly([&] { putFilesBack(onto, began, repo); });
-            try {
-                runData({"rebase", "--abort"}, repo);
-            } catch (const Failure&) {             // with `rebase.backend=apply` it finds nothing that it could abort yet
-                quietly([&] { bringAutostashBack("rebase", repo); });
-            }
+        if (currentBranch(repo)) {                 // it has not even begun to replay
+            if (cameHalfWay(failure, repo)) quietly([&] { putFilesBack(onto, began, repo); });
+            endUnbegunRebase(repo);
         }
         throw;
     }
