@@ -27,8 +27,8 @@ case $__qv_m in
 esac 2>/dev/null
 printf '\0'
 find "$@" -prune -type f -size -524289c -exec \
-  git -c color.ui=false -c core.quotepath=false -c grep.fullName=false --literal-pathspecs )sh"
-                           R"sh(grep --no-index -I -c -z '' -- {} + 2>/dev/null
+  git -c core.quotepath=false -c grep.fullName=false --literal-pathspecs )sh"
+                           R"sh(grep --no-index --no-color -I -c -z '' -- {} + 2>/dev/null
 exit 0)sh";
 
 const QString attributesScript =
