@@ -447,6 +447,14 @@ TEST_F(MarkdownEditing, ComposedTextComesInLikeTypedText) {
     }
 }
 
+TEST_F(MarkdownEditing, ComposesBehindAPipeOfACell) {
+    edit(u"| a‸ |\n|---|"_qs);
+    press("\"|");
+    robot::compose("ni");
+    robot::compose({}, "你");
+    EXPECT_EQ(marked(), u"| a\\|你‸ |\n|---|"_qs);
+}
+
 TEST_F(MarkdownEditing, ComposedTextLooksLikeWhatItReplaces) {
     for (const char16_t* text : {u"a **‹b‸** c", u"a **b‸** c"}) {
         edit(QString::fromUtf16(text));

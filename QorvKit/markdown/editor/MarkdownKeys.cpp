@@ -201,17 +201,16 @@ void MarkdownTextView::insertText(QString text, std::optional<TextRange> replace
 void MarkdownTextView::setComposition(QString text, int caret, std::optional<TextRange> replaced) {
     beginInSight();
     std::optional<Composed> begun = composed;
-    if (const auto selection = editorSelection(); selection && !editor->marked) {
+    if (const auto selection = editorSelection(); selection && !editor->marked && !recent.meant) {
         begun = Composed{*selection, editor->undoStack.size(), besideTable, heldPipe, recent};
         const bool goesOn = std::exchange(editor->groupOpen, false);
         prepareTyping();
-        if (!heldPipe.isEmpty()) TextEditor::insertText(std::exchange(heldPipe, {}), {});
         makeRoom(text);
         const auto [from, to] = std::minmax({editorSelection()->anchor, editorSelection()->head});
         if (from != to) replaceText({from, to, {}}, Kind::typing);
-        if (from == to && editor->undoStack.size() == begun->steps) {
-            begun.reset();
+        if (editor->undoStack.size() == begun->steps) {
             editor->groupOpen = goesOn;
+            if (from == to && begun->heldPipe.isEmpty()) begun.reset();
         }
     }
     const Recent before = recent;                  // holds until it is known what becomes of the composition
