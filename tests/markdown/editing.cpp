@@ -447,6 +447,17 @@ TEST_F(MarkdownEditing, ComposedTextComesInLikeTypedText) {
     }
 }
 
+TEST_F(MarkdownEditing, PastesWhereLinesWereDeletedWithoutTakingTheNextOnesMarks) {
+    for (const auto& [pasted, after] : {std::pair(u"x", u"- a\n- x‸c"), std::pair(u"x\ny", u"- a\nx\ny‸\n- c")}) {
+        edit(u"- a\n‸- c"_qs);
+        qorv::fakes().clipboard->setText(QString::fromUtf16(pasted));
+        press("⌘V");
+        EXPECT_EQ(marked(), QString::fromUtf16(after));
+        press("⌘Z");
+        EXPECT_EQ(text(), "- a\n- c");
+    }
+}
+
 TEST_F(MarkdownEditing, ComposesBehindAPipeOfACell) {
     edit(u"| a‸ |\n|---|"_qs);
     press("\"|");

@@ -242,6 +242,7 @@ bool MarkdownTextView::bringIn(const QString& pasted) {
     const QString text = QString(pasted).replace("\r\n", "\n");            // other systems' programs copy them
     if (recent.back && text == recent.taken) return apply(MarkdownStep(*recent.back)), true;
     const OneStep withItsRoom(*editor);
+    if (!text.contains(u'\n')) prepareTyping();
     makeRoom(text);
     const auto& document = page.document();
     const QString& all = page.text();
@@ -258,6 +259,13 @@ bool MarkdownTextView::bringIn(const QString& pasted) {
         if (const auto rows = selection.isEmpty() ? pastedRows(document, all, caret, text) : std::nullopt)
             return apply(*rows), true;
         if (openCell()) return false;
+    }
+    // In front of a line's marks: the last one would make text of them.
+    const bool isBeforeMarks = caret == lineStart && firstVisibleColumn(editorSelection()->head.row) > 0;
+    if (selection.isEmpty() && isBeforeMarks && !text.endsWith(u'\n')) {
+        MarkdownStep step = pastedLines(document, all, selection, text + u'\n');
+        step.selection = {step.selection.to - 1, step.selection.to - 1};
+        return apply(step), true;
     }
     const Range place = text.endsWith(u'\n') ? selection : typedOver(document, all, selection);
     if (!place.isEmpty() && !text.contains(u'\n'))
