@@ -75,6 +75,16 @@ TEST_F(Panels, AnExistingFileIsNotReplacedUnasked) {
     }
 }
 
+TEST_F(Panels, MayCloseUnderTheMenuOfTheirFiles) {
+    bool ended = false;
+    openPanel({.title = u"Add"_qs, .folders = true, .start = folder.path()}, window.get(), [&](QStringList) { ended = true; });
+    auto* shown = panel();
+    ASSERT_TRUE(shown);
+    QTimer::singleShot(0, [&] { shown->close(); });        // the menu has a loop of its own
+    shown->findChild<QAbstractItemView*>(u"treeView"_qs)->customContextMenuRequested({});
+    EXPECT_TRUE(waitFor([&] { return ended; }));
+}
+
 TEST(Drops, KeepEveryByteOfAName) {
     const QString odd = pathFromBytes("/tmp/caf\xe9 100%/a\nb");
     EXPECT_EQ(uriListOf({odd}), "file:///tmp/caf%E9%20100%25/a%0Ab\r\n");

@@ -13,6 +13,7 @@
 #include <QFileDialog>
 #include <QHeaderView>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMessageBox>
 #include <QMimeDatabase>
 #include <QTreeView>
@@ -52,16 +53,27 @@ void endSuggestions(const QFileDialog& panel) {
     }
 }
 
+// The menu over its files runs inside the panel, which has to stay until that has returned.
+void endPanel(QFileDialog& panel) {
+    const auto menus = panel.findChildren<QMenu*>();
+    const auto open = std::ranges::find_if(menus, &QMenu::isVisible);
+    if (open == menus.end()) return panel.deleteLater();
+    QObject::connect(*open, &QObject::destroyed, &panel, &QObject::deleteLater);
+    (*open)->close();
+}
+
 QFileDialog* makePanel(Window* window, const QString& title, const QString& button, const QStringList& types) {
     auto* panel = new QFileDialog(window, title);
-    panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setOption(QFileDialog::DontUseNativeDialog);        // only Qt's own can take several folders, and it looks like us
     panel->resize(820, 520);
     auto* columns = panel->findChild<QTreeView*>(QStringLiteral("treeView"))->header();
     columns->setSectionResizeMode(QHeaderView::ResizeToContents);
     columns->setSectionResizeMode(0, QHeaderView::Stretch);
     panel->setWindowModality(window ? Qt::WindowModal : Qt::ApplicationModal);
-    QObject::connect(panel, &QDialog::finished, panel, [panel] { endSuggestions(*panel); });
+    QObject::connect(panel, &QDialog::finished, panel, [panel] {
+        endSuggestions(*panel);
+        endPanel(*panel);
+    });
     if (!button.isEmpty()) panel->setLabelText(QFileDialog::Accept, button);
     if (!types.isEmpty()) {
         // Many files here have no extension at all, so there is always a way to see everything.
