@@ -132,6 +132,7 @@ void Pointer::move(QPointF point, Element* on) {
     surface = on;
     if (on) on->known = true;
     inside = true;
+    if (target) dragLeft();                        // the program that dragged files here has ended without a word
     if (!isDown) return look();
     if (!drag && !refused) beginDrag(point);
     else if (drag) tellDrag(Drag::Moved, point);

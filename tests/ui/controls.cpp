@@ -9,7 +9,9 @@
 #include "ui/controls/TextField.h"
 #include "view/access.h"
 
+#include <QDropEvent>
 #include <QLineEdit>
+#include <QMimeData>
 
 namespace qorv {
 namespace {
@@ -99,6 +101,18 @@ TEST_F(Controls, FieldsGiveUpWhatIsTakenWhileSomebodyComposes) {
     robot::compose("", "你");
     EXPECT_EQ(*text, "你");
     EXPECT_EQ(field->text(), "你");
+}
+
+// A file manager would delete what was "moved".
+TEST_F(Controls, FieldsTakeCopiesOfWhatOtherProgramsGive) {
+    Observed<QString> text = QString();
+    show(TextField{.text = text});
+    QMimeData given;
+    given.setText("given");
+    QDropEvent drop({5, 5}, Qt::CopyAction | Qt::MoveAction, &given, Qt::LeftButton, Qt::ShiftModifier);
+    window->findChild<QLineEdit*>()->event(&drop);
+    EXPECT_EQ(*text, "given");
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
 }
 
 TEST_F(Controls, FiltersLeadToTheirRowsAndEscapeClearsThemFirst) {

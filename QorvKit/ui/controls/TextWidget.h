@@ -10,6 +10,7 @@
 #include "view/focustoken.h"
 #include "view/view.h"
 
+#include <QDropEvent>
 #include <QInputMethodEvent>
 #include <QPointer>
 
@@ -60,9 +61,27 @@ class TextWidget : public Base {
         takeKeyboardSoon();
     }
 
+    void dragEnterEvent(QDragEnterEvent* event) override {
+        Base::dragEnterEvent(event);
+        takeCopy(*event);
+    }
+    void dragMoveEvent(QDragMoveEvent* event) override {
+        Base::dragMoveEvent(event);
+        takeCopy(*event);
+    }
+    void dropEvent(QDropEvent* event) override {
+        Base::dropEvent(event);
+        takeCopy(*event);
+    }
+
     bool composing = false;
 
    private:
+    // Other programs keep what they give: a file manager would delete what was "moved".
+    static void takeCopy(QDropEvent& event) {
+        if (!event.source()) event.setDropAction(Qt::CopyAction);
+    }
+
     void tell() {
         if (composing || this->signalsBlocked() || written() == dressed.text.get()) return;
         FocusToken::next();                        // whoever types stays here: ends older wishes
