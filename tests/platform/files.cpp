@@ -104,6 +104,20 @@ TEST(WritingAtomically, KeepsModeAndLinks) {
     EXPECT_EQ(namesIn(folder.path()), (QStringList{"dangling", "later", "link", "script"}));
 }
 
+// Whoever shares a folder with a group has set it up in the shell.
+TEST(WritingAtomically, LeavesTheRightsOfNewFilesToTheUser) {
+    const test::Folder folder;
+    for (const auto& [mask, mode] : {std::pair(0002u, 0664u), std::pair(0022u, 0644u), std::pair(0077u, 0600u)}) {
+        const auto before = umask(mask);
+        const QString written = folder.path("written" + QString::number(mask));
+        const QString made = folder.path("made" + QString::number(mask));
+        writeAtomic(written, "x");
+        createFile(made, "x");
+        umask(before);
+        for (const QString& path : {written, made}) EXPECT_EQ(info(path)->mode & 0777, mode) << qPrintable(path);
+    }
+}
+
 TEST(WritingInPlace, KeepsTheFileItselfAndReportsSomebodyElsesChange) {
     const Folder folder;
     folder.write("a", "old text");

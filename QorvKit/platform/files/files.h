@@ -65,12 +65,12 @@ Contents read(const QString& path, qint64 limit, Links = Links::Follow);
 QByteArray readHead(const QString& path, qint64 most);            // the first bytes; empty when there is nothing to read
 QString stamp(const QString& path);                               // modification time and size; "absent" is a value of its own
 
-// All or nothing. An existing file keeps its owner and mode.
-void writeAtomic(const QString& path, const QByteArray&, uint mode = 0644, Links = Links::Follow);
+// All or nothing. An existing file keeps its owner and mode; a new one has the given mode, less what the user's umask takes.
+void writeAtomic(const QString& path, const QByteArray&, uint mode = 0666, Links = Links::Follow);
 // The same for contents that come in pieces. When `produce` throws, nothing has changed.
 using Write = std::function<void(QByteArrayView)>;
-void writeAtomic(const QString& path, const std::function<void(const Write&)>& produce, uint mode = 0644, Links = Links::Follow);
-void createFile(const QString& path, const QByteArray&, uint mode = 0644);      // fails when anything has the name
+void writeAtomic(const QString& path, const std::function<void(const Write&)>& produce, uint mode = 0666, Links = Links::Follow);
+void createFile(const QString& path, const QByteArray&, uint mode = 0666);      // fails when anything has the name
 // Keeps inode, hard links, owner and mode. Other content than expected gives `Changed` with the bytes found.
 InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QString& expectedSha256, qint64 limit,
                            Links = Links::Follow);
