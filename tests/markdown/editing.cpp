@@ -318,6 +318,10 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| Part | Use |\n|---|---|‸", u"↩ \"| Space \"c Space \"| Space \"1 Space \"|",
          u"| Part | Use |\n|---|---|\n| c | 1 ‸|"},
         {u"| a | b |\n|---|---|‸", u"↩ \"| Space \"c Space \"| Space \"1 Space \"|", u"| a | b |\n|---|---|\n| c | 1 ‸|"},
+        // Somebody writes over a sign of a fence.
+        {u"$$\ny\n$‹$‸", u"\"x", u"y\nx‸"},
+        {u"> `‹`‸`\n> a\n> ```", u"\"x", u"> x‸\n> a"},
+        {u"> ```\n> a\n> b\n> ``‸`", u"⌫", u"> ‸a\n> b"},
         // Steps of words go by what is shown, as the deletions do.
         {u"Alpha‸ **gamma delta** end", u"⌘→", u"Alpha **gamma‸ delta** end"},
         {u"Alpha **gamma delta‸** end", u"⌘→", u"Alpha **gamma delta** end‸"},

@@ -117,12 +117,19 @@ class Replacement {
         return block.isClosed && !isInfo && marked.hasWords(gone) ? &block : nullptr;
     }
 
-    // Both go, or one would take all that follows for code.
+    // Both go, or one would take all that follows for code. What comes has the line of the one that it replaces.
     WrittenEdit withoutFences(const MarkdownDocument::CodeBlock& block) const {
         const Range open = document.lines[size_t(block.lines.from)].range;
         const Range close = document.lines[size_t(block.lines.to) - 1].range;
         const int start = document.prefixEnd(block.lines.from);
-        EditDraft draft{.gone = {{start, std::min(open.to + 1, close.from)}, {close.from - 1, close.to}}, .caret = start};
+        const int code = block.lines.length() > 2 ? document.prefixEnd(block.lines.from + 1) : close.from;
+        EditDraft draft{.gone = {{start, code}, {close.from - 1, close.to}}, .caret = start};
+        if (!by.isEmpty()) {
+            const bool isOpen = gone.from <= open.to;
+            if (isOpen) draft.gone.front().to = open.to;
+            else draft.gone.back().from = draft.caret = document.prefixEnd(block.lines.to - 1);
+            draft.put(draft.caret, by, true);
+        }
         const auto written = LineNeighbours(document, text, {open.from, close.to}, true).separate(passage, draft);
         return written ? *written : asItIs();
     }
