@@ -148,6 +148,26 @@ TEST_F(CheckingOut, LetsFilesGoThatAreInTheWay) {
     EXPECT_TRUE(test::waitFor([&] { return toast() == "Merged side into main"; }));
 }
 
+// Git names both in one message.
+TEST_F(CheckingOut, LetsNoEditedFilesGoWithThem) {
+    openPushed();
+    repository.git({"switch", "--quiet", "-c", "side"});
+    repository.write("new", "theirs\n");
+    repository.commit("Side", "a", "1\n2\n3\nside\n");
+    repository.git({"switch", "--quiet", "main"});
+    repository.write("new", "mine\n");
+    repository.write("a", "edited\n1\n");
+    refresh(*project);
+    checkOut("side");
+    ASSERT_EQ(dialog(), "Could not check out side");
+    EXPECT_EQ(store->dialog.peek()->items.size(), 1);
+    EXPECT_EQ(store->dialog.peek()->items.first().title, "new");
+    confirm();
+    EXPECT_EQ(dialog(), "Your changes would be overwritten by side");
+    confirm();
+    EXPECT_EQ(repository.read("a"), "edited\n1\n2\n3\nside\n");
+}
+
 TEST_F(CheckingOut, OffersABranchForCommitsThatHaveNone) {
     openPushed();
     repository.git({"switch", "--quiet", "--detach"});

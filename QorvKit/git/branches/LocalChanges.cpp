@@ -44,11 +44,12 @@ void refuseEditsByPicking(const QStringList& commits, const Location& repo) {
 
 // Each list begins after a line with these words, and its files stand behind tabs.
 QStringList overwrittenFiles(const QString& message) {
+    const bool areUnknown = areUnknownFilesInTheWay(message);
     QStringList files;
     bool inList = false;
     for (const QStringView line : lines(message, Breaks::Lf)) {
         if (line.contains(u"would be overwritten by"))
-            inList = true;
+            inList = !areUnknown || areUnknownFilesInTheWay(line.toString());
         else if (inList && line.startsWith(u'\t'))
             files.append(line.sliced(1).toString());
         else if (!files.isEmpty())

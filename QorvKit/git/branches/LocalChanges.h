@@ -17,6 +17,7 @@ void refuseEditsByPicking(const QStringList& commits, const Location& repo);    
 // What Git says.
 bool isBlockedByLocalChanges(const QString& message);
 bool areUnknownFilesInTheWay(const QString& message);        // new or ignored ones, which no stash would take
-QStringList overwrittenFiles(const QString& message);        // those that Git names; empty for other messages
+// Those that Git names: of new and of edited files the new ones, since they have to go first. Empty for other messages.
+QStringList overwrittenFiles(const QString& message);
 
 }  // namespace qorv::Git
