@@ -8,8 +8,10 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/LateDialogs.h"
+#include "store/ProjectNames.h"
 #include "store/terminals/RunningPrograms.h"
 #include "store/terminals/TerminalManager.h"
+#include "terminal/TerminalSession.h"
 
 namespace qorv {
 
@@ -58,6 +60,16 @@ QList<Items> unsavedTexts(const QList<std::shared_ptr<AppStore>>& stores) {
         }
     }
     return ofWindows;
+}
+
+Items programsIn(const TerminalTabs& busy, const AppStore& store) {
+    Items items;
+    for (const auto& tab : busy) {
+        const Project* project = tab->projectID ? store.project(*tab->projectID) : nullptr;
+        const QString place = project ? shownName(*project, store) : shownPath(tab->directory.name());
+        items.append({.title = tab->processName.peek(), .detail = place, .symbol = "terminal"});
+    }
+    return items;
 }
 
 Task<> saveTexts(QList<std::shared_ptr<AppStore>> stores) {
@@ -144,7 +156,8 @@ Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
 
 Task<> askToLeave(Leaving how, QList<std::shared_ptr<AppStore>> stores, std::function<void()> leave) {
     QList<Items> commits, programs;
-    for (const auto& store : stores) programs.append(co_await runningPrograms(store->terminals->sessions.peek()));
+    for (const auto& store : stores)
+        programs.append(programsIn(co_await busyTerminals(store->terminals->sessions.peek()), *store));
     QList<int> told;
     for (const auto& store : stores) told.append(store->lateDialogs->latest());
     co_await finishWriting(stores);                // last: nobody types anything between this and the end

@@ -21,7 +21,8 @@ struct LeavingTest : StoreTest {
     QStringList asked() const {                    // title and rows
         if (!store->dialog.peek()) return {};
         QStringList texts{store->dialog.peek()->title};
-        for (const auto& item : store->dialog.peek()->items) texts.append(item.title);
+        for (const auto& item : store->dialog.peek()->items)
+            texts.append(item.detail.isEmpty() ? item.title : item.title + " in " + item.detail);
         return texts;
     }
     bool waitForQuestion() const {
@@ -45,7 +46,7 @@ TEST_F(LeavingTest, AsksFirstAboutTextsThatNoDiskTakes) {
     for (const QString folder : {"/nowhere/a", "/nowhere/b"})
         unsaved.append(keepUnsaved(*store, Location::folder(folder), "notes.txt"));
     for (const auto& window : {store, other}) {
-        const auto project = std::make_shared<Project>(Location::folder("/"));
+        const auto project = std::make_shared<Project>(Location::folder("/usr/lib"));
         window->projects.modify([&](auto& all) { all.append(project); });
         openBusyShell(*window, *project);
     }
@@ -58,7 +59,7 @@ TEST_F(LeavingTest, AsksFirstAboutTextsThatNoDiskTakes) {
     files::removeItem(place);
     leave(Leaving::restarting);
     ASSERT_TRUE(waitForQuestion());
-    EXPECT_EQ(asked(), (QStringList{"Restart Qorvel? 2 terminals are still running programs.", "sleep", "sleep"}));
+    EXPECT_EQ(asked(), (QStringList{"Restart Qorvel? 2 terminals are still running programs.", "sleep in lib", "sleep in lib"}));
     store->answerDialog(true);
     EXPECT_TRUE(left);
     EXPECT_EQ(files::list(place)->size(), 2u);

@@ -27,10 +27,6 @@ struct Asked {
     Job asking = {};
 };
 
-DialogRequest::Item rowOf(const TerminalSession& tab) {
-    return {.title = tab.processName.peek(), .detail = displayLocation(tab.directory), .symbol = "terminal"};
-}
-
 Task<QList<std::shared_ptr<Asked>>> askHosts(TerminalTabs tabs) {
     QMap<QString, std::shared_ptr<Asked>> hosts;
     for (const auto& tab : tabs) {
@@ -54,28 +50,35 @@ Task<QList<std::shared_ptr<Asked>>> askHosts(TerminalTabs tabs) {
     co_return hosts.values();
 }
 
-ProgramRows rows(const TerminalTabs& tabs, const QList<std::shared_ptr<Asked>>& hosts) {
+TerminalTabs busyOnes(const TerminalTabs& tabs, const QList<std::shared_ptr<Asked>>& hosts) {
     const auto isAtPrompt = [&](const TerminalSession& tab) {
         return std::ranges::any_of(hosts, [&](const auto& asked) {
             return asked->host.address() == tab.directory.sshTarget()->address() && asked->atPrompt.contains(*tab.shellOnHost());
         });
     };
-    ProgramRows found;
+    TerminalTabs found;
     for (const auto& tab : tabs) {
         const Running running = tab->running();
-        if (running == Running::yes || (running == Running::hostKnows && !isAtPrompt(*tab))) found.append(rowOf(*tab));
+        if (running == Running::yes || (running == Running::hostKnows && !isAtPrompt(*tab))) found.append(tab);
     }
     return found;
 }
 
+ProgramRows rows(const TerminalTabs& busy) {
+    ProgramRows rows;
+    for (const auto& tab : busy)
+        rows.append({.title = tab->processName.peek(), .detail = displayLocation(tab->directory), .symbol = "terminal"});
+    return rows;
+}
+
 }  // namespace
 
-Task<ProgramRows> runningPrograms(TerminalTabs tabs) { co_return rows(tabs, co_await askHosts(tabs)); }
+Task<TerminalTabs> busyTerminals(TerminalTabs tabs) { co_return busyOnes(tabs, co_await askHosts(tabs)); }
 
 void withRunningPrograms(AppStore& store, const TerminalTabs& tabs, std::function<void(const ProgramRows&)> then) {
     if (std::ranges::none_of(tabs, [](const auto& tab) { return tab->running() == Running::hostKnows; }))
-        return then(rows(tabs, {}));
-    spawn(store.weak_from_this(), [tabs, then = std::move(then)]() -> Task<> { then(co_await runningPrograms(tabs)); });
+        return then(rows(busyOnes(tabs, {})));
+    spawn(store.weak_from_this(), [tabs, then = std::move(then)]() -> Task<> { then(rows(co_await busyTerminals(tabs))); });
 }
 
 }  // namespace qorv

@@ -18,11 +18,12 @@ class TerminalSession;
 using TerminalTabs = QList<std::shared_ptr<TerminalSession>>;
 using ProgramRows = QList<DialogRequest::Item>;
 
-// A row for each tab in which a program runs. Hosts are asked all at once, for a second at most; the
-// tabs of one that does not answer count as running.
-Task<ProgramRows> runningPrograms(TerminalTabs);
+// The tabs in which a program runs. Hosts are asked all at once, for a second at most; the tabs of one
+// that does not answer count as running.
+Task<TerminalTabs> busyTerminals(TerminalTabs);
 
-// Those rows for whoever closes tabs: `then` runs at once when no host has to be asked, and not at all when the window is gone.
+// A row for each of them, for whoever closes tabs: `then` runs at once when no host has to be asked, and not at all when the
+// window is gone.
 void withRunningPrograms(AppStore&, const TerminalTabs&, std::function<void(const ProgramRows&)> then);
 
 }  // namespace qorv
