@@ -35,6 +35,7 @@ void restart();
 // SIGTERM, SIGINT, SIGHUP and the end of the desktop session: save and end without a question. On the main thread.
 void onEndRequest(std::function<void()>);
 // The desktop wants everything saved: before its session ends, but that can still be called off, or just because somebody asked.
+// Or it is gone already, and the program ends right after.
 void onSaveRequest(std::function<void()>);
 
 }  // namespace qorv
