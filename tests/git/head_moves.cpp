@@ -168,6 +168,18 @@ TEST_F(HeadMoves, ForgetNoChangesThatGitHasPutAside) {
     EXPECT_EQ(repo.git({"stash", "list"}), "");
 }
 
+// Git's own words for a reset are others, and name the first.
+TEST_F(HeadMoves, NameTheNewFilesInTheWayOfAReset) {
+    const QString base = repo.commit("base", "file", "1\n");
+    repo.write("a", "theirs\n");
+    const QString later = repo.commit("later", "b", "theirs\n");
+    repo.git({"reset", "--quiet", "--hard", base});
+    for (const char* name : {"a", "b"}) repo.write(name, "mine\n");
+    const QString refused = refusal([&] { Git::reset(later, ResetMode::keep, here); });
+    EXPECT_TRUE(Git::areUnknownFilesInTheWay(refused)) << qPrintable(refused);
+    EXPECT_EQ(Git::overwrittenFiles(refused), QStringList({"a", "b"}));
+}
+
 // As when the contents of large files lie on a server that does not answer.
 TEST_F(HeadMoves, LeaveNothingHalfDoneWhenAFilterFails) {
     for (const char* name : {"a", "gone", "mine"}) repo.write(name, "1\n");

@@ -157,8 +157,8 @@ TEST_F(Hooks, AreNotNeededToPutFilesAside) {
         type("typed ");
         EXPECT_EQ(store->viewer->typed->save(), TextState::waits);
         repository.write(".git/go", "");
+        EXPECT_EQ(terminal.get(), 0);              // meanwhile Git takes the file away for a moment
         EXPECT_TRUE(waitFor([&] { return repository.read("a") == "typed 1\n2\n3\n4\nfive\n"; }));
-        EXPECT_EQ(terminal.get(), 0);
         settle();
         repository.remove(".git/go");
         repository.remove(".git/waiting");

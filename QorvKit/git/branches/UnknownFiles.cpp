@@ -30,21 +30,26 @@ void refuseUnknown(const QStringList& kind, const QStringList& files, const Loca
          .isOutput = true}};
 }
 
+const QStringList ignored = {"--ignored", "--exclude-standard"};        // the others Git spares by itself
+
 // `writing` is a command that lists the files to be written.
-void refuseLoss(const QStringList& writing, const Location& repo) {
+void refuseLoss(const QStringList& writing, const Location& repo, const QStringList& kind = ignored) {
     const QStringList form = {writing.first(), "--name-only", "--no-renames", "-z"};
     // Should this fail, Git will say by itself what is wrong.
     QStringList written = quietly([&] { return namesIn(runData(form + writing.sliced(1) + QStringList("--"), repo)); });
     written.removeDuplicates();
     if (!repo.isRemote()) written.removeIf([&](const QString& path) { return !files::info(repo.child(path).path()); });
-    refuseUnknown({"--ignored", "--exclude-standard"}, written, repo);
+    refuseUnknown(kind, written, repo);
 }
 
 }  // namespace
 
 void refuseToOverwrite(const QStringList& files, const Location& repo) { refuseUnknown({}, files, repo); }
 
-void refuseLossByMoving(const QString& to, const Location& repo) { refuseLoss({"diff", "--diff-filter=A", "HEAD", to}, repo); }
+// A reset would name but one of them, in other words.
+void refuseLossByMoving(const QString& to, const Location& repo) {
+    refuseLoss({"diff", "--diff-filter=A", "HEAD", to}, repo, {});
+}
 
 void refuseLossByMerging(const QString& other, const Location& repo) {
     refuseLoss({"diff", "--diff-filter=A", "HEAD..." + other}, repo);
