@@ -47,6 +47,10 @@ struct Hooks : Commits {
         repository.write(".git/go", "");
         settle();
     }
+    // Git takes a file away for a moment before it writes the new one.
+    bool comesToHold(const QString& path, const QByteArray& text) const {
+        return waitFor([&] { return files::read(repository.path(path), 1000).bytes == text; });
+    }
 };
 
 TEST_F(Hooks, FindTheFilesAsTheyLeftThem) {
@@ -97,7 +101,7 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
     type("typed ");
     EXPECT_EQ(store->viewer->typed->save(), TextState::waits);
     repository.write(".git/go", "");
-    EXPECT_TRUE(waitFor([&] { return repository.read("b") == "typed 2\n"; }));
+    EXPECT_TRUE(comesToHold("b", "typed 2\n"));
     EXPECT_EQ(terminal.get(), 0);
     EXPECT_EQ(committed(), "Outside a");
 
@@ -157,8 +161,8 @@ TEST_F(Hooks, AreNotNeededToPutFilesAside) {
         type("typed ");
         EXPECT_EQ(store->viewer->typed->save(), TextState::waits);
         repository.write(".git/go", "");
-        EXPECT_EQ(terminal.get(), 0);              // meanwhile Git takes the file away for a moment
-        EXPECT_TRUE(waitFor([&] { return repository.read("a") == "typed 1\n2\n3\n4\nfive\n"; }));
+        EXPECT_EQ(terminal.get(), 0);
+        EXPECT_TRUE(comesToHold("a", "typed 1\n2\n3\n4\nfive\n"));
         settle();
         repository.remove(".git/go");
         repository.remove(".git/waiting");

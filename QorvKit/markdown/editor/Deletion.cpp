@@ -98,7 +98,6 @@ class Replacement {
 
     WrittenEdit inLine() const {
         EditDraft draft = withMarks(pipes());
-        const int line = lineOf(gone.from);
         const bool isEmptied = by.isEmpty() && !marked.hasWords({lineAt(gone.from).range.from, gone.from}) &&
                                !marked.hasWords({gone.to, lineAt(gone.to).range.to});
         const bool isPlainNow = lineAt(gone.from).kind == Kind::heading && gone.from < lineAt(gone.from).contentStart;
