@@ -210,6 +210,12 @@ TEST_F(BranchActions, PutChangesAsideAndBringThemBack) {
     EXPECT_EQ(repository.git({"status", "--short"}), "MM a\n?? new");
     EXPECT_EQ(repository.git({"show", ":a"}), "staged");
 
+    run(Stashes::ask);
+    confirm();
+    EXPECT_EQ(store->undoStack.size(), 1);
+    run(Stashes::apply, Git::stashes(repository.location()).first(), true);
+    EXPECT_TRUE(store->undoStack.isEmpty());       // the stash is gone
+
     repository.git({"stash", "push", "--quiet", "--include-untracked", "--message", "kept"});
     const StashEntry entry = Git::stashes(repository.location()).first();
     run(Stashes::show, entry);

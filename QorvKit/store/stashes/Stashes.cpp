@@ -23,6 +23,9 @@ void endComparison(AppStore& store, Project& project, const StashEntry& entry) {
     if (comparison && comparison->stash && comparison->stash->hash == entry.hash) Comparisons::endComparison(store, &project);
 }
 
+// Of the step that pops it again. Popped otherwise, it leaves nothing to undo.
+QUuid undoOf(const StashEntry& entry) { return QUuid::createUuidV5(QUuid(), entry.hash); }
+
 void stash(AppStore& store, Project& project, const QString& message, bool includesNew) {
     if (!Activity::canChange(store, project)) return;
     const QString title = say("Stashing…", "正在贮藏…");
@@ -36,7 +39,8 @@ void stash(AppStore& store, Project& project, const QString& message, bool inclu
         Undo::tellUndoable(store, {.parts = {},
                                    .summary = fill(say("Stashed · %1", "已贮藏 · %1"), entry.shortMessage()),
                                    .takeBack = [=, &store] { return apply(store, *kept, entry, true); },
-                                   .repository = kept->url});
+                                   .repository = kept->url,
+                                   .id = undoOf(entry)});
     });
 }
 
@@ -125,6 +129,7 @@ bool apply(AppStore& store, Project& project, const StashEntry& entry, bool pop)
             co_return co_await reportClash(store, kept, entry, *applied.problem,
                                            [=, &store] { apply(store, *kept, entry, pop); });
         endComparison(store, *kept, entry);
+        if (pop) store.undoStack.removeIf([&](const UndoItem& item) { return item.id == undoOf(entry); });
         const QString message = pop ? say("Popped · %1", "已弹出 · %1")
                                     : say("Applied · %1 stays in the stash list", "已应用 · %1 仍保留在贮藏列表中");
         store.showToast(fill(message, entry.shortMessage()));
