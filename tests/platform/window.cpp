@@ -134,6 +134,15 @@ TEST_F(Windows, KeepTheirFramesUnlessNoScreenShowsThem) {
     }
 }
 
+TEST_F(Windows, ComeBackWhereTheirTitleBarsCanBeGrabbed) {
+    auto window = shown();
+    for (const auto& [left, reached] : {std::pair{QPoint(30, -150), QPoint(30, 0)}, {QPoint(-100, 40), QPoint(-100, 40)}}) {
+        window->move(left);
+        window->bringForward();
+        EXPECT_EQ(window->pos(), reached);
+    }
+}
+
 TEST_F(Windows, ComeBackMaximised) {
     {
         auto before = shown(u"large"_qs);

@@ -39,6 +39,16 @@ QRect centred(QSize size, const QRect& area) {
     return {frame.topLeft(), frame.size() - decoration};
 }
 
+constexpr int grip = 80;                            // as much of a title bar as people need to grab it
+
+bool canBeGrabbed(const QRect& frame) {
+    const QRect title(frame.topLeft(), QSize(frame.width(), decoration.height()));
+    return std::ranges::any_of(QGuiApplication::screens(), [&](const QScreen* screen) {
+        const QRect seen = screen->availableGeometry() & title;
+        return seen.width() >= grip && !seen.isEmpty();
+    });
+}
+
 // No larger than the screen that shows most of it, with its title bar where it can be grabbed; centred where no screen does. One
 // that comes from a larger screen moves inside: nobody has put its end outside.
 QRect reachable(const QRect& frame) {
@@ -49,7 +59,6 @@ QRect reachable(const QRect& frame) {
     const auto screens = QGuiApplication::screens();
     const QScreen* best = *std::ranges::max_element(screens, {}, shown);
     if (shown(best) == 0) return centred(frame.size(), QGuiApplication::primaryScreen()->availableGeometry());
-    constexpr int grip = 80;
     const QRect area = best->availableGeometry();
     const QSize size = fitting(frame.size(), area);
     const bool isTooLarge = size != frame.size();
@@ -58,6 +67,15 @@ QRect reachable(const QRect& frame) {
     const int left = std::clamp(frame.left(), area.left() - aside, std::max(area.left(), right) + aside);
     const int top = std::clamp(frame.top(), area.top(), std::max(area.top(), bottom + below));
     return {QPoint(left, top), size};
+}
+
+// Some desktops let a window be dragged beyond the upper edge by a bar further down in it.
+void comeBack(Window& window) {
+    const QRect frame(window.pos(), window.size());
+    if (window.windowState() != Qt::WindowNoState || canBeGrabbed(frame)) return;
+    const QRect seen = reachable(frame);
+    window.resize(seen.size());
+    window.move(seen.topLeft());
 }
 
 // 28 points right and down of the last one and of all that stand there already, moved back where it would leave the work area.
@@ -195,6 +213,7 @@ void Window::paintEvent(QPaintEvent* event) {
 void Window::bringForward() {
     const bool isThere = isVisible();              // a new one comes up where the user is
     setWindowState(windowState() & ~Qt::WindowMinimized);
+    if (isThere) comeBack(*this);
     show();
     raise();
     std::lock_guard lock(ownVariables());          // Qt takes the token away, too
