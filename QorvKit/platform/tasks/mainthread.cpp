@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QEvent>
+#include <QtCore/qtsan_impl.h>
 
 #include <mutex>
 #include <thread>
@@ -16,6 +17,7 @@ bool isMainThread() { return std::this_thread::get_id() == mainThread; }
 
 namespace {
 
+// Qt hands it over under locks that the thread sanitizer does not see, so that is told; other builds have no code for it.
 struct Call : QEvent {
     explicit Call(std::move_only_function<void()> fn) : QEvent(QEvent::User), fn(std::move(fn)) {}
     std::move_only_function<void()> fn;
@@ -24,6 +26,7 @@ struct Call : QEvent {
 struct Receiver : QObject {
     bool event(QEvent* event) override {
         if (event->type() != QEvent::User) return QObject::event(event);
+        QtTsan::futexAcquire(event);
         static_cast<Call*>(event)->fn();
         return true;
     }
@@ -53,6 +56,7 @@ Q_COREAPP_STARTUP_FUNCTION(startReceiving)
 
 void onMain(std::move_only_function<void()> fn) {
     auto* call = new Call(std::move(fn));
+    QtTsan::futexRelease(call);
     std::lock_guard lock(mutex);
     if (receiver) {
         QCoreApplication::postEvent(receiver, call);
