@@ -1,3 +1,4 @@
+#include "git/branches/HalfCheckout.h"
 #include "platform/text/language.h"
 #include "remote/SSHError.h"
 #include "store/AppStore.h"
@@ -80,6 +81,7 @@ static QString afterTheCut(const Error& error, const std::optional<QString>& det
 void AppStore::showError(const QString& title, const Error& error, const std::optional<QString>& detail) {
     if (error.code == SSHError::mayBeDone)
         return showError(say("The connection broke while Git was at work", "Git 工作时连接断开了"), Error{afterTheCut(error, detail)});
+    if (error.code == Git::stoppedByUser && !detail) return showToast(fill(say("%1 · it was stopped", "%1 · 已停止"), title));
     if (const auto* project = selectedProject(); project && Identity::isMissing(error)) return Identity::ask(*this, project->url);
     DialogRequest request{.style = DialogRequest::Style::caution,
                           .symbol = "exclamationmark.triangle",

@@ -3,6 +3,7 @@
 #include "store/branches/Checkout.h"
 
 #include "git/Git.h"
+#include "git/branches/Switching.h"
 #include "store/rewriting/Merging.h"
 #include "store/branches/Worktrees.h"
 #include "store/syncing_fixture.h"
@@ -115,6 +116,27 @@ TEST_F(CheckingOut, AsksBeforeItLeavesAllBranches) {
     settle();
     confirm("fresh");
     EXPECT_EQ(branch(), "fresh");
+}
+
+TEST_F(CheckingOut, IsNoFailureToWhoeverStopsIt) {
+    openPushed();
+    repository.git({"switch", "--quiet", "-c", "pictures"});
+    repository.commit("Attributes", ".gitattributes", "*.bin filter=far\n");
+    repository.commit("Picture", "p.bin", "x\n");
+    repository.git({"switch", "--quiet", "main"});
+    repository.git({"config", "filter.far.smudge", "sleep 60"});
+    repository.git({"config", "filter.far.required", "true"});
+    refresh(*project);
+    Checkout::run(*store, *project, "pictures", [](const Location& repo) { return Git::switchBranch("pictures", repo); });
+    ASSERT_TRUE(test::waitFor([&] {
+        const auto& running = project->work->activity.peek();
+        return running && running->canStop && !running->helper.isEmpty();
+    }));
+    project->work->stop();
+    settle();
+    EXPECT_EQ(dialog(), "");
+    EXPECT_EQ(toast(), "Could not check out pictures · it was stopped");
+    EXPECT_EQ(branch(), "main");
 }
 
 TEST_F(CheckingOut, LetsFilesGoThatAreInTheWay) {

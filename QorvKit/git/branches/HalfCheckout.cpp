@@ -20,11 +20,20 @@ namespace qorv::Git {
 
 namespace {
 
+bool wereHelpersStopped() {
+    const auto helpers = process::HelperScope::current();
+    return helpers && helpers->wereInterrupted();
+}
+
 // A filter that is stopped may say anything, or nothing. It may have stopped before Git wrote a file, though, and only here the
 // times tell the user's own edits.
 bool cameHalfWay(const Failure& failure, const Location& repo) {
-    const auto helpers = repo.isRemote() ? nullptr : process::HelperScope::current();
-    return (helpers && helpers->wereInterrupted()) || says(failure.text, Said::fileNotWritten);
+    return (!repo.isRemote() && wereHelpersStopped()) || says(failure.text, Said::fileNotWritten);
+}
+
+[[noreturn]] void failWhole(Failure failure) {
+    if (wereHelpersStopped()) failure.code = stoppedByUser;
+    throw failure;
 }
 
 // By the clock of the file system, which may be a moment behind.
@@ -77,7 +86,7 @@ void switchWhole(const QString& target, const std::function<void()>& step, const
     } catch (const Failure& failure) {
         const Shield shield;
         if (cameHalfWay(failure, repo)) quietly([&] { putFilesBack(target, began, repo); });
-        throw;
+        failWhole(failure);
     }
 }
 
@@ -91,7 +100,7 @@ void mergeWhole(const QString& target, bool isAside, const std::function<void()>
         // Where both sides have commits, a file that differs may hold changes that were allowed to stay.
         if (isAside || isAncestor("HEAD", target, repo)) quietly([&] { putFilesBack(target, began, repo); });
         if (isAside) quietly([&] { bringAutostashBack("merge", repo); });
-        throw;
+        failWhole(failure);
     }
 }
 
@@ -101,11 +110,10 @@ void rebaseWhole(const QString& onto, const std::function<void()>& step, const L
         step();
     } catch (const Failure& failure) {
         const Shield shield;
-        if (currentBranch(repo)) {                 // it has not even begun to replay
-            if (cameHalfWay(failure, repo)) quietly([&] { putFilesBack(onto, began, repo); });
-            endUnbegunRebase(repo);
-        }
-        throw;
+        if (!currentBranch(repo)) throw;           // it replays already
+        if (cameHalfWay(failure, repo)) quietly([&] { putFilesBack(onto, began, repo); });
+        endUnbegunRebase(repo);
+        failWhole(failure);
     }
 }
 

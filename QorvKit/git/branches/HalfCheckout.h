@@ -10,6 +10,8 @@
 
 namespace qorv::Git {
 
+constexpr int stoppedByUser = -2;                  // the `code` then, of what has left everything as it was
+
 void switchWhole(const QString& target, const std::function<void()>& step, const Location& repo);
 // `isAside`: whether local changes are put aside meanwhile.
 void mergeWhole(const QString& target, bool isAside, const std::function<void()>& step, const Location& repo);
