@@ -64,6 +64,7 @@ NextCommit TickRules::sumUp(const QList<FileChange>& all, const QList<FileChange
 QList<FileChange> TickRules::tick(bool include, const QList<FileChange>& changes, CommitChoices& chosen) const {
     QList<FileChange> toTrack;
     for (const FileChange& change : changes) {
+        if (!include && isAlways(change)) continue;            // else its lines would be left out one by one
         // What was asked for a moment ago may be on its way, though the status does not show it yet.
         const bool isNew = change.kind == Kind::untracked || change.kind == Kind::added;
         const bool changesBack = isNew && chosen.ticks.value(change.path, include) != include;

@@ -356,6 +356,7 @@ TEST_F(Commits, LeavesOutOfAMergeWhatHasNothingToDoWithIt) {
     open({}, {});
     EXPECT_TRUE(project->isIncluded(change("a")));
     project->setIncluded(false, {change("a")});
+    settle();
     EXPECT_EQ(project->inclusion(change("a")), Inclusion::on);
     EXPECT_FALSE(project->isIncluded(change("mine")));
 }
