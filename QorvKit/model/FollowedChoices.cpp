@@ -1,6 +1,8 @@
 #include "model/FollowedChoices.h"
 
+#include "git/Fields.h"
 #include "git/Git.h"
+#include "git/branches/History.h"
 #include "git/committing/FileVersions.h"
 #include "git/comparing/DiffAlgorithm.h"
 #include "git/history/Changes.h"
@@ -193,6 +195,38 @@ class Follower {
         choices.leftOut.insert(path, seen);
     }
 
+    // Commits may be taken back, say to make one of several. What they held of a file stands among what was left out, and is
+    // none of it. None: no such commit has changed the file.
+    std::optional<WorkingTree::Sides> besideTakenBack(const SeenChange& before, const QByteArray& onDisk) {
+        if (!wasTakenBack(before)) return {};
+        return WorkingTree::besideCommit(before.head, before.committedPath, onDisk, repo);
+    }
+
+    bool wasTakenBack(const SeenChange& before) {
+        const QString head = now.headOID.value_or(QString());
+        if (before.awaySince != 0 || before.head.isEmpty() || head.isEmpty() || before.head == head) return false;
+        if (!takenBack.contains(before.head)) {
+            const QStringList command{"diff", "--name-only", "-z", "--no-renames", head, before.head, "--"};
+            const auto ask = [&] { return Git::namesIn(Git::runData(command, repo, {.startsByItself = true})); };
+            const QStringList names = Git::isAncestor(head, before.head, repo) ? quietly(ask) : QStringList();
+            takenBack.insert(before.head, {names.begin(), names.end()});
+        }
+        return takenBack[before.head].contains(before.committedPath);
+    }
+
+    // A file that was left out whole, if it has more now.
+    std::optional<SeenChange> partOfWhole(const FileChange& change) {
+        const SeenChange before = choices.leftOut.value(change.path);
+        if (change.kind == Kind::untracked || change.kind == Kind::deleted || !wasTakenBack(before)) return {};
+        return quietly([&]() -> std::optional<SeenChange> {
+            const WorkingTree::Sides sides = WorkingTree::versionsToCommit(change, repo).sides;
+            const auto last = besideTakenBack(before, sides.newBytes);
+            if (!last) return {};
+            const SeenChange part = SeenChange::of(*last, WorkingTree::changeLines(*last)).besideEarlier(*last, sides);
+            return part.isPart() && !std::ranges::all_of(part.lines, &SeenLine::isOut) ? std::optional(part) : std::nullopt;
+        });
+    }
+
     void lookAtWholeFiles() {
         QStringList known;
         for (const QString& path : std::as_const(whole)) {
@@ -203,6 +237,11 @@ class Follower {
         const QByteArray patch = patchOf(known, now, repo);
         const auto lines = changedLinesIn(patch);
         for (const QString& path : std::as_const(whole)) {
+            if (const auto part = partOfWhole(*listed.at(path))) {
+                choices.ticks.remove(path);
+                keep(path, *part);
+                continue;
+            }
             const SeenChange before = choices.leftOut.value(path);
             const quint64 key = before.key ? before.key : QRandomGenerator::global()->generate64();
             const bool isNew = listed.at(path)->kind == Kind::untracked;
@@ -222,7 +261,9 @@ class Follower {
         if (change.kind == Kind::deleted || change.kind == Kind::conflicted) return;
         const SeenChange& before = choices.leftOut[path];
         try {
-            const SeenChange seen = before.in(WorkingTree::versionsToCommit(change, repo).sides);
+            const WorkingTree::Sides sides = WorkingTree::versionsToCommit(change, repo).sides;
+            const auto last = besideTakenBack(before, sides.newBytes);
+            const SeenChange seen = last ? before.in(*last).besideEarlier(*last, sides) : before.in(sides);
             keep(path, seen);
             if (seen.awaySince == 0 && std::ranges::all_of(seen.lines, &SeenLine::isOut)) choices.ticks.insert(path, false);
         } catch (const Error&) {                   // it has no lines now. The commit will say so
@@ -236,6 +277,7 @@ class Follower {
     const Location& repo;
     const qint64 time = QDateTime::currentSecsSinceEpoch();
     QHash<QString, quint64> versions;
+    QHash<QString, QSet<QString>> takenBack;       // the files of such commits, by the last one
     QStringList whole, inPart;                     // left out, and not known as they are now
 };
 

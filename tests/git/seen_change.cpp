@@ -222,5 +222,27 @@ TEST(SeenChange, RemembersLinesThatAreGoneForAMoment) {
     EXPECT_TRUE(choice.in(sidesOf(committed, committed)).in(others).leftOut(others).isEmpty());
 }
 
+// `git reset --soft`, to make one commit of several.
+TEST(SeenChange, LeavesOutNothingOfCommitsThatWereTakenBack) {
+    const QStringList first = {"void greet() {", "    puts(greeting);", "}"};
+    const QStringList last = {"void greet() {", "    puts(longGreeting);", "}", "", "void connect() {", "    openSocket(server);",
+                              "    sendGreeting(user);", "    return;", "}", "", "int main() {", "    connect();", "}"};
+    QStringList onDisk = last;
+    onDisk[10] = "int main(int count, char** words) {";
+    onDisk.insert(6, "    sendPassword(hunter2);");
+    onDisk.removeAt(8);                            // "return;"
+    const Sides before = sidesOf(last, onDisk);
+    const ChangeLine secret{false, 6, "    sendPassword(hunter2);"};
+    const SeenChange choice = SeenChange::of(before, {secret, {true, 7, "    return;"}});
+    for (const QStringList& head : {first, QStringList()}) {
+        const Sides sides = sidesOf(head, onDisk);
+        const SeenChange now = choice.in(before).besideEarlier(before, sides);
+        EXPECT_EQ(now.leftOut(sides), QSet<ChangeLine>{secret});
+        EXPECT_EQ(now.in(sides), now);
+    }
+    const Sides clean = sidesOf(last, last);
+    EXPECT_NE(choice.in(clean).besideEarlier(clean, sidesOf(first, last)).awaySince, 0);
+}
+
 }  // namespace
 }  // namespace qorv

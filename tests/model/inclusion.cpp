@@ -245,6 +245,27 @@ TEST_F(LeftOut, StaysOutUnderOtherNames) {
     EXPECT_EQ(seen(), "pulled/part mixed, pulled/whole off");
 }
 
+// To make one commit of several.
+TEST_F(LeftOut, TakesNothingAlongWhenCommitsAreTakenBack) {
+    const QSet<ChangeLine> secret = {{false, 5, "password=hunter2"}};
+    repo.write("part", lines(1, 9));
+    repo.write("whole", lines(1, 9));
+    repo.git({"add", "part", "whole"});
+    repo.git({"commit", "--quiet", "--message=More", "--", "part", "whole"});
+    repo.write("part", lines(1, 5) + "password=hunter2\n" + lines(6, 9) + "10\n");
+    repo.write("whole", lines(1, 5) + "password=hunter2\n" + lines(6, 9));
+    refresh();
+    test::leaveOut(secret, "part", *project);
+    project->setIncluded(false, {change("whole")});
+    refresh();
+    run({{"reset", "--soft", "HEAD~1"}});
+    EXPECT_EQ(seen(), "folder/part mixed, folder/whole off, part mixed, whole mixed");
+    for (const QString path : {"part", "whole"}) {
+        const auto versions = WorkingTree::versionsToCommit(change(path), project->url);
+        EXPECT_EQ(project->choices().leftOut[path].leftOut(versions.sides), secret) << qPrintable(path);
+    }
+}
+
 TEST_F(LeftOut, StaysOutInOtherWindows) {
     const auto first = project;
     open();

@@ -90,6 +90,12 @@ FileVersions versionsToCommit(const FileChange& change, const Location& repo) {
     return againstDisk(committed, change, refusals, repo);
 }
 
+std::optional<Sides> besideCommit(const QString& commit, const QString& path, const QByteArray& onDisk, const Location& repo) {
+    const auto stored = Git::blobOrNone(commit, path, repo);
+    if (!stored) return {};
+    return compared(Git::asOnDisk(*stored, onDisk, path, repo), onDisk, {.path = path}, refusalsToCommit(lastName(path)));
+}
+
 FileVersions versionsToStage(const FileChange& change, const Location& repo) {
     const Refusals refusals = refusalsToStage(lastName(change.path));
     auto staged = [&] { return readStored(":0", change.path, refusals, repo); };

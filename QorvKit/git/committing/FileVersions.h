@@ -19,6 +19,9 @@ struct FileVersions {
 FileVersions versionsToCommit(const FileChange& change, const Location& repo);         // the last commit and the disk
 FileVersions versionsToStage(const FileChange& change, const Location& repo);          // or, of a staged change, commit and index
 
+// The version on the disk beside that of another commit. None: it has no such file.
+std::optional<Sides> besideCommit(const QString& commit, const QString& path, const QByteArray& onDisk, const Location& repo);
+
 // Makes the bytes a version of the file that Git keeps, converted as Git would convert the file itself. Answers with the
 // name of the object.
 QString storeVersion(const QByteArray& bytes, const QString& path, bool keepsBytes, const Location& repo);

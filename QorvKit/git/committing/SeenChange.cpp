@@ -338,6 +338,24 @@ void joinHalves(const Sides& sides, bool mayChangeOld, std::span<Verdict> remove
     }
 }
 
+// Where the lines of one text stand in another that has them as well.
+QSet<int> follow(const QSet<int>& lines, const QStringList& from, const QStringList& to) {
+    constexpr int mostEdits = 1000;
+    const auto common = lines.isEmpty() ? std::nullopt : commonLines(from, to, mostEdits);
+    QSet<int> found;
+    for (int old = 0, line = 0; common && line < to.size(); line++) {
+        if (!common->right[size_t(line)]) continue;
+        while (!common->left[size_t(old)]) old++;
+        if (lines.contains(old++)) found.insert(line);
+    }
+    return found;
+}
+
+void leaveOut(QList<SeenLine>& lines, const std::vector<Verdict>& removed, const std::vector<Verdict>& added) {
+    for (auto old = removed.begin(), fresh = added.begin(); SeenLine& line : lines)
+        line.isOut = (line.isRemoved ? old++ : fresh++)->isOut;
+}
+
 std::vector<SeenLine> sideOf(const QList<SeenLine>& lines, bool isRemoved) {
     std::vector<SeenLine> side;
     std::ranges::copy_if(lines, std::back_inserter(side), [&](const SeenLine& line) { return line.isRemoved == isRemoved; });
@@ -375,6 +393,12 @@ SeenChange SeenChange::ofWhole(const QList<QByteArrayView>& changedLines, quint6
     return change;
 }
 
+SeenChange SeenChange::away() const {
+    SeenChange change = *this;
+    if (awaySince == 0) change.awaySince = QDateTime::currentSecsSinceEpoch();
+    return change;
+}
+
 SeenChange SeenChange::in(const Sides& later) const {
     SeenChange now = *this;
     now.lines = linesOf(later, key);
@@ -394,14 +418,9 @@ SeenChange SeenChange::in(const Sides& later) const {
     const Rewritten rewritten(later, removed, added);
     std::vector<Verdict> ofRemoved = judge(removed, rewritten.removed, hints), ofAdded = judge(added, rewritten.added, hints);
     joinHalves(later, !hasHalvesApart(removed.before, added.before), ofRemoved, ofAdded);
-    for (auto old = ofRemoved.begin(), fresh = ofAdded.begin(); SeenLine& line : now.lines)
-        line.isOut = (line.isRemoved ? old++ : fresh++)->isOut;
+    leaveOut(now.lines, ofRemoved, ofAdded);
 
-    if (std::ranges::none_of(now.lines, &SeenLine::isOut)) {
-        now = *this;
-        if (awaySince == 0) now.awaySince = QDateTime::currentSecsSinceEpoch();
-        return now;
-    }
+    if (std::ranges::none_of(now.lines, &SeenLine::isOut)) return away();
     now.awaySince = 0;
     QSet<quint64> here;
     for (const SeenLine& line : std::as_const(now.lines)) here.insert(line.words);
@@ -410,6 +429,26 @@ SeenChange SeenChange::in(const Sides& later) const {
     now.gone.removeIf([&](quint64 words) { return here.contains(words); });
     now.gone = now.gone.last(std::min(now.gone.size(), mostGone));
     return now;
+}
+
+SeenChange SeenChange::besideEarlier(const Sides& last, const Sides& earlier) const {
+    if (awaySince != 0) return *this;
+    QSet<int> removed, added;                      // what is left out, by its lines
+    for (const SeenLine& line : lines)
+        if (line.isOut) (line.isRemoved ? removed : added).insert(line.line);
+    removed = follow(removed, last.oldText, earlier.oldText);
+
+    SeenChange now = *this;
+    now.lines = linesOf(earlier, key);
+    now.oldSize = int(earlier.oldText.size());
+    std::vector<Verdict> ofRemoved, ofAdded;
+    for (const SeenLine& line : std::as_const(now.lines)) {
+        if (line.isRemoved) ofRemoved.push_back({removed.contains(line.line), false});
+        else ofAdded.push_back({added.contains(line.line), true});
+    }
+    joinHalves(earlier, true, ofRemoved, ofAdded);
+    leaveOut(now.lines, ofRemoved, ofAdded);
+    return std::ranges::any_of(now.lines, &SeenLine::isOut) ? now : away();
 }
 
 QSet<ChangeLine> SeenChange::leftOut(const Sides& sides) const {

@@ -45,11 +45,16 @@ struct SeenChange {
     static SeenChange ofWhole(const QList<QByteArrayView>& changedLines, quint64 key);
 
     SeenChange in(const WorkingTree::Sides& later) const;      // away, when they have none of the lines that are left out
+    // The same file beside an earlier commit, once those after it were taken back: what they held goes along again.
+    SeenChange besideEarlier(const WorkingTree::Sides& last, const WorkingTree::Sides& earlier) const;
     QSet<ChangeLine> leftOut(const WorkingTree::Sides&) const; // of the version that this was made of
     bool hasNothingOf(const SeenChange& whole) const;          // for certain. Both have the same key
 
     bool isPart() const { return awaySince == 0 && std::ranges::any_of(lines, &SeenLine::isOut); }
     bool operator==(const SeenChange&) const = default;
+
+   private:
+    SeenChange away() const;
 };
 
 }  // namespace qorv
