@@ -1,4 +1,5 @@
 #include "markdown/editor/MarkdownLayout.h"
+#include "markdown/editor/MarkdownPainter.h"
 #include "markdown/editor/TableCells.h"
 #include "support/application.h"
 #include "support/random_text.h"
@@ -219,6 +220,22 @@ TEST_F(MarkdownLayouts, AKeyLeavesOtherLinesAlone) {
     layout.change(QStringList{"keys"} + others, {0, 1, 1}, [] { return MarkdownReveal(); });
     for (int line = 1; line < layout.lineCount(); ++line)
         EXPECT_EQ(&layout.stack().block(line), before[size_t(line) - 1]) << others[line - 1].toStdString();
+}
+
+TEST_F(MarkdownLayouts, TheMarkOfAnItemStandsBesideItsFirstWords) {
+    struct Case {
+        QStringList lines;
+        LinePosition words;
+    };
+    const std::vector<Case> cases{{{"- [ ] text"}, {0, 6}},
+                                  {{"- [ ] | a | b |", "  |---|---|", "  | 1 | 2 |", "  | 3 | 4 |"}, {0, 8}},
+                                  {{"- [ ] ```cpp", "  int a;", "  int b;", "  ```"}, {1, 2}}};
+    MarkdownLayout layout;
+    for (const auto& [lines, words] : cases) {
+        layout.load(lines, {});
+        const double middle = MarkdownPainter::taskBox(layout, 0).center().y();
+        EXPECT_NEAR(middle, layout.caret(words, false).center().y(), 3) << lines.join('\n').toStdString();
+    }
 }
 
 TEST_F(MarkdownLayouts, TextsBeginWhereTheirLanguageDoes) {

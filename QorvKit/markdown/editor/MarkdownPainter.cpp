@@ -16,8 +16,20 @@ using Marker = MarkdownMarker::Kind;
 
 constexpr double panelRadius = 7, besideLineEnd = 7;
 
+// Where the words begin that a list marker belongs to: an item may begin with a table, a drawing or code.
 double baselineOf(const MarkdownLayout& layout, int line) {
-    return layout.stack().top(line) + layout.stack().block(line).rows().front().baseline;
+    const TextStack& stack = layout.stack();
+    const auto& look = layout.look(line);
+    if (look.table) {
+        const auto* header = look.table->cell({0, 0});
+        const double text = header && header->block ? header->block->rows().front().baseline : 0;
+        return layout.boxRect(line).top() + look.table->textCorner({0, 0}).y() + text;
+    }
+    const TextFrame& frame = stack.block(line).frame();
+    if (look.isFigure) return stack.top(line) + frame.before + frame.baseline;
+    const bool isHiddenFence = look.isCollapsed && look.hasPanel && line + 1 < layout.styler().construct(line)->to;
+    const int first = isHiddenFence ? line + 1 : line;
+    return stack.top(first) + stack.block(first).rows().front().baseline;
 }
 
 // What belongs to a line stands on the side where its text begins; a blank line goes with the one above.
