@@ -4,6 +4,8 @@
 #include "diff/splice.h"
 #include "platform/text/text.h"
 
+#include <QStringDecoder>
+
 #include <algorithm>
 
 namespace qorv {
@@ -65,6 +67,13 @@ std::optional<Decoded> decodeStrictly(const QByteArray& bytes) {
     if (!readsLikeChinese(bytes)) return {};
     if (auto text = decode(bytes, Encoding::Gb18030)) return Decoded{std::move(*text), Encoding::Gb18030, false};
     return {};
+}
+
+// Cut off, or written on in another encoding, as a shell does that appends to such a file.
+QString decodeDamagedUTF16(const QByteArray& bytes) {
+    QStringDecoder decoder(QStringConverter::Utf16, QStringConverter::Flag::Stateless);
+    const QString text = decoder(bytes);
+    return QString::fromStdU32String(text.toStdU32String());       // exchanges halves of pairs that stand alone
 }
 
 constexpr qsizetype typicalLineLength = 32;
@@ -161,6 +170,7 @@ QString EditableText::decodeString(const QByteArray& bytes) {
     if (auto decoded = decodeStrictly(bytes)) return decoded->text;
     const Mark* mark = markOf(bytes);
     if (mark && mark->encoding == Encoding::Utf8) return qorv::decode(QByteArrayView(bytes).sliced(mark->bytes.size()));
+    if (mark) return decodeDamagedUTF16(bytes);
     // A damaged text in UTF-8 still has more whole characters than broken ones.
     QString text = qorv::decode(bytes);
     const auto broken = text.count(QChar::ReplacementCharacter);

@@ -52,6 +52,7 @@ TEST(EditableText, ShowsAnyBytes) {
     EXPECT_EQ(EditableText::decodeString("L\xF6sung f\xFCr \xC4rger"), "Lösung für Ärger");
     EXPECT_EQ(EditableText::decodeString("Lösung \xFF"), "Lösung \uFFFD");
     EXPECT_FALSE(EditableText::decodeString("\xFF\xFE" "a").isEmpty());
+    EXPECT_EQ(EditableText::decodeString(bytes("\xFF\xFE" "a\0\0\xD8" "b\0c", 9)), "a\uFFFDb\uFFFD");
     EXPECT_EQ(EditableText::decodeLines(""), QStringList());
     EXPECT_EQ(EditableText::decodeLines("a\n"), QStringList("a"));
     EXPECT_EQ(EditableText::decodeLines("a\rb\r\n\nc\r"), (QStringList{"a\rb", "", "c"}));
