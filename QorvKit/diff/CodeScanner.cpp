@@ -38,8 +38,10 @@ class CodeScanner {
         line.takeRest(isEnd ? TokenKind::plain : TokenKind::string);
     }
 
-    // "<<END", "<<-'END'", "<< \\END", but not "<<<".
+    // "<<END", "<<-'END'", "<< \\END", but not "<<<" and not the shift in "((1 << n))".
     void noteHereDocument() {
+        const QStringView before = line.slice(0, line.at);
+        if (before.lastIndexOf(u"((") > before.lastIndexOf(u"))")) return;
         int from = line.skip(line.at + (line[line.at] == '-' ? 1 : 0), isSpace);
         from = line.skip(from, [](char16_t c) { return c == '\'' || c == '"' || c == '\\'; });
         const int end = line.skip(from, isWord);
@@ -84,7 +86,9 @@ class CodeScanner {
     }
 
     std::optional<int> endOfString(int from, uchar quote, bool triple) const {
-        const bool isRaw = language.rawQuotes.contains(char(quote)), isTemplate = language.templates && quote == '`';
+        const bool isEscaped = language.shellWords && from > 1 && line[from - 2] == '$';           // $'it\'s'
+        const bool isRaw = language.rawQuotes.contains(char(quote)) && !isEscaped;
+        const bool isTemplate = language.templates && quote == '`';
         for (int place = from; place < line.size; ++place) {
             if (line[place] == '\\' && !isRaw)
                 ++place;
@@ -185,9 +189,23 @@ class CodeScanner {
         const bool triple = language.tripleQuotes && line[start + 1] == quote && line[start + 2] == quote;
         const bool goesOn = triple || language.multilineQuotes.contains(char(quote));
         const std::optional<int> end = endOfString(start + (triple ? 3 : 1), quote, triple);
+        if (!end && quote == '`' && language.shellWords) return takeUntil({}, TokenKind::string, openInCommand(start + 1));
         const bool isKey = language.propertyKeys && end && line[line.skip(*end, isSpace)] == ':';
         takeUntil(end, isKey ? TokenKind::attribute : TokenKind::string, goesOn ? State{Mode::string, quote, triple} : State());
         typeBefore = false;
+    }
+
+    // "`awk '" ends some lines below, after the program.
+    State openInCommand(int from) const {
+        for (int place = from; place < line.size; ++place) {
+            const char16_t c = line[place];
+            if (c == '\\') ++place;
+            if (c >= 0x80 || !language.multilineQuotes.contains(char(c))) continue;
+            const std::optional<int> end = endOfString(place + 1, uchar(c), false);
+            if (!end) return {Mode::string, uchar(c)};
+            place = *end - 1;
+        }
+        return {};
     }
 
     // 'a' or '\n', where 'a alone is the name of a lifetime.
@@ -276,7 +294,8 @@ class CodeScanner {
         } else if (c == '#' && language.preprocessor && !started) {
             line.take(TokenKind::annotation, line.skip(line.skip(start + 1, isSpace), isWord));
         } else if (c == '$' && language.dollarVars && next == '{') {
-            line.take(TokenKind::constant, line.behind("}", start + 2).value_or(line.size));
+            const std::optional<int> brace = endOfInsert(start + 2);               // ${a:-"${b}"}
+            line.take(TokenKind::constant, brace ? *brace + 1 : line.behind("}", start + 2).value_or(line.size));
         } else if (c == '$' && language.dollarVars && start + 1 < line.size) {
             const int end = line.skip(start + 1, isWord);
             line.take(end > start + 1 ? TokenKind::constant : TokenKind::plain, end);

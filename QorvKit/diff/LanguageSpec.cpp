@@ -16,6 +16,9 @@ QStringList split(const char* words) { return QString::fromLatin1(words).split(u
 std::span<const LanguageSpec> languages() {
     using Family = LanguageSpec::Family;
     static const LanguageSpec::Comments slashes = {{"//"}, "/*", "*/"};
+    static const char* const shellKeywords =
+        "if then else elif fi for while until do done case esac function in select time return exit export local readonly "
+        "declare unset shift source alias echo printf read set cd eval exec trap true false";
     static const LanguageSpec table[] = {
         {.name = "Kotlin", .extensions = "kt kts",
          .keywords = "abstract actual annotation as break by catch class companion const constructor continue crossinline "
@@ -114,10 +117,12 @@ std::span<const LanguageSpec> languages() {
                      "return static switch throw trait true try unset use var while xor yield",
          .defKeywords = "function", .comments = {{"//", "#"}, "/*", "*/"}, .dollarVars = true},
         {.name = "Shell", .extensions = "sh bash zsh fish command",
-         .fileNames = "Dockerfile Makefile makefile gradlew .zshrc .bashrc .bash_profile", .nameStart = "Dockerfile",
-         .keywords = "if then else elif fi for while until do done case esac function in select time return exit export local "
-                     "readonly declare unset shift source alias echo printf read set cd eval exec trap true false",
-         .comments = {{"#"}}, .quotes = "\"'`", .multilineQuotes = "\"'", .rawQuotes = "'",
+         .fileNames = "Dockerfile gradlew .zshrc .bashrc .bash_profile", .nameStart = "Dockerfile",
+         .keywords = shellKeywords, .comments = {{"#"}}, .quotes = "\"'`", .multilineQuotes = "\"'", .rawQuotes = "'",
+         .shellWords = true, .dollarVars = true},
+        // Outside of its commands a quote is a letter: $(error You don't have it)
+        {.name = "Shell", .fileNames = "Makefile makefile",
+         .keywords = shellKeywords, .comments = {{"#"}}, .quotes = "\"'`", .rawQuotes = "'",
          .shellWords = true, .dollarVars = true},
         {.name = "SQL", .extensions = "sql",
          .keywords = "add all alter and as asc begin between by case check column commit constraint create cross database "
