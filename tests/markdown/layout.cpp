@@ -238,6 +238,26 @@ TEST_F(MarkdownLayouts, TheMarkOfAnItemStandsBesideItsFirstWords) {
     }
 }
 
+// The mark of a change may reach over thousands of lines that nobody has seen yet.
+TEST_F(MarkdownLayouts, PaintingMovesNothing) {
+    QStringList lines;
+    for (int i = 0; i < 6000; ++i) lines << QString("some words ").repeated(i % 40) << "";
+    MarkdownLayout layout;
+    layout.load(lines, {});
+    layout.sight = layout.stack().top(9500);
+    layout.layOutSight(-800, 1600);
+    double moved = 0;
+    layout.onMeasured = [&](double by) { moved += std::abs(by); };
+    QImage image(50, 800, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    const MarkdownPainter::Scene scene{.corner = {20, -layout.sight}, .top = layout.sight, .bottom = layout.sight + 800,
+                                       .changes = {{{5000, 11000}, MarkdownChange::Kind::added}}};
+    MarkdownPainter(painter, layout, scene).paint();
+    EXPECT_EQ(moved, 0);
+    for (const int y : {0, 400, 799}) EXPECT_NE(image.pixelColor(7, y), QColor(Qt::white)) << y;
+}
+
 TEST_F(MarkdownLayouts, TextsBeginWhereTheirLanguageDoes) {
     MarkdownLayout layout;
     layout.setWidth(600);

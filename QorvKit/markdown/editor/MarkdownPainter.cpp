@@ -99,7 +99,9 @@ void MarkdownPainter::paintChanges() {
             painter.fillPath(wedge.translated(scene.corner), theme.deleted);
             continue;
         }
-        const double top = layout.rectOfLine(from).top(), bottom = layout.rectOfLine(to - 1).bottom();
+        // What is far away may not be laid out yet, and to do so now would move all that is being painted.
+        const double top = from < shown.from ? scene.top - 5 : layout.rectOfLine(from).top();
+        const double bottom = to > shown.to ? scene.bottom + 5 : layout.rectOfLine(to - 1).bottom();
         if (bottom < scene.top || top > scene.bottom) continue;
         fillShape(painter, placed({x, top + 1, 3, std::max(bottom - top - 2, 4.0)}), 1.5,
                   change.kind == Change::added ? theme.added : theme.modified);

@@ -34,6 +34,7 @@ int lineOfTableRow(const MarkdownDocument& document, int table, int row) {
 Range linesBetween(const MarkdownLayout& layout, double top, double bottom) {
     const auto linesAt = [&](double y) {
         const int line = layout.stack().lineAt(y);
+        if (layout.styler().showsFigure(line, layout.reveal())) return *layout.styler().construct(line);
         const auto table = layout.tableAt(line);
         if (!table) return Range{layout.stack().firstLine(line), layout.stack().endLine(line)};
         const int row = lineOfTableRow(layout.document(), table->index, table->table->at({0, y - table->corner.y()}).row);
