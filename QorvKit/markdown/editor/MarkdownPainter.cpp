@@ -179,9 +179,14 @@ void MarkdownPainter::paintSelection() {
         if (layout.look(line).isCollapsed || layout.look(line).isFigure || layout.tableAt(line) || layout.look(line).flowsOn)
             continue;
         const int end = layout.styler().document.lines[size_t(line)].range.length();
-        const auto& row = layout.stack().block(line).rows().back();
-        const double left = layout.caret({line, end}, true).left(), top = layout.stack().top(line) + row.top + row.before;
-        const QRectF rect = placed({left, top, besideLineEnd, row.height - row.before - row.after});
+        const TextBlock& block = layout.stack().block(line);
+        const auto& row = block.rows().back();
+        double beside = layout.caret({line, end}, true).left();            // in text of both directions amidst the row
+        for (const QRectF& words : block.rects({block.rowStart(int(block.rows().size()) - 1).position, block.looks().length()}))
+            beside = block.isMirrored() ? std::min(beside, words.left()) : std::max(beside, words.right());
+        if (block.isMirrored()) beside -= besideLineEnd;
+        const double top = layout.stack().top(line) + row.top + row.before;
+        const QRectF rect = placed({beside, top, besideLineEnd, row.height - row.before - row.after});
         painter.fillRect(snapped(painter, rect), theme.selection);
     }
 }
