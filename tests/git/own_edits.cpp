@@ -139,6 +139,10 @@ TEST_F(OwnEdits, OfFilesTakenForUnchangedSurviveAll) {
         EXPECT_EQ(repo.git({"log", "-1", "--format=%s"}), "ours");
         EXPECT_EQ(repo.git({"stash", "list"}), "");
     }
+    repo.git({"reset", "--quiet", "--", "staged"});
+    repo.git({"checkout", "--quiet", "--", "staged", "edited"});
+    Git::merge("side", false, here);
+    EXPECT_EQ(repo.read("settings"), "mine, written down nowhere else\n");
     Git::reset("side", ResetMode::hard, here);
     EXPECT_EQ(repo.read("settings"), "mine, written down nowhere else\n");
 }

@@ -9,9 +9,8 @@ static bool isUsersWish(const QString& command, const Location& repo) {
     return runData({"config", "--type=bool", "--get", command + ".autostash"}, repo, {.okStatuses = {0, 1}}) == "true\n";
 }
 
-Autostash::Autostash(const QString& command, bool isWanted, const Location& repo) {
+Autostash::Autostash(const QString& command, bool isWanted, const Location& repo) : assumed(repo) {
     if (!isWanted && !isUsersWish(command, repo)) return;
-    assumed.emplace(repo);
     announced.emplace(repo);
     refuseWhatAStashForgets(repo);
     refuseWhatStopsAnAutostash(repo);

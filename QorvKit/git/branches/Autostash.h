@@ -21,7 +21,7 @@ class Autostash {
     QStringList options() const { return isUsed() ? QStringList("--autostash") : QStringList(); }         // of the command
 
    private:
-    std::optional<AssumedAside> assumed;
+    const AssumedAside assumed;                    // always: a merge that Git calls off throws their edits away
     std::optional<AnnouncedAside> announced;
     std::optional<StagedAgain> staged;
 };
