@@ -99,6 +99,8 @@ class MarkupScanner {
             state = {c == '>' && state.word ? Mode::script : Mode::normal};
         } else if (isName(c)) {
             takeAttribute();
+        } else if (line.has("<!--", line.at)) {    // between the declarations of a DOCTYPE
+            state = {Mode::markupComment};
         } else {
             ++line.at;
         }

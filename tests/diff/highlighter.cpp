@@ -112,6 +112,7 @@ TEST(Highlighter, ReadsMarkup) {
          "tag‹<a› con‹xmlns:› att‹b› str‹\"x\"› att‹:c› str‹'› / str‹/>'› att‹d› tag‹>›"},
         {"a.xml", "&amp; & x; &abcdefghijk; &abcdefghijkl;", "con‹&amp;› con‹&abcdefghijk;›"},
         {"a.xml", "a<!-- <b>\n--><b>", "com‹<!-- <b>› / com‹-->› tag‹<b› tag‹>›"},
+        {"a.xml", "<!DOCTYPE a [\n<!-- don't -->\n]><b>", "tag‹<!DOCTYPE› att‹a› / com‹<!-- don't -->› / tag‹<b› tag‹>›"},
         {"a.xml", "<![CDATA[ <b>\n]]>]]>", "tag‹<![CDATA[› / tag‹]]>›"},
         {"a.xml", "1 < b", ""},
         {"a.html", "<script\nsrc='a'>if (a <b) '\n<!-- </p>\n</SCRIPT><b>",
