@@ -289,4 +289,28 @@ CommitChoices followed(const CommitChoices& choices, const RepoStatus& now, cons
     return next == choices ? choices : next;
 }
 
+static SeenChange outOfEither(const SeenChange& one, const SeenChange& other, const FileChange& change, const Location& repo) {
+    const WorkingTree::Sides sides = WorkingTree::versionsToCommit(change, repo).sides;
+    return SeenChange::of(sides, one.in(sides).leftOut(sides) | other.in(sides).leftOut(sides));
+}
+
+CommitChoices withNewer(CommitChoices former, const CommitChoices& since, const QStringList& paths, const RepoStatus& now,
+                        const Location& repo) {
+    const Listed listed(now);
+    for (const QString& path : paths) {
+        const FileChange* change = listed.at(path);
+        const SeenChange newer = since.leftOut.value(path);
+        bool isOut = !since.ticks.value(path, true);
+        if (!change || !former.ticks.value(path, true) || (!isOut && !newer.isPart())) continue;
+        try {
+            const SeenChange older = former.leftOut.value(path);
+            former.leftOut[path] = isOut || !older.isPart() ? newer : outOfEither(older, newer, *change, repo);
+        } catch (const Error&) {                   // in doubt all of it
+            isOut = true;
+        }
+        if (isOut) former.ticks[path] = false;
+    }
+    return former;
+}
+
 }  // namespace qorv

@@ -12,4 +12,8 @@ namespace qorv {
 // nothing is left out. Without any news the very same.
 CommitChoices followed(const CommitChoices&, const RepoStatus& now, const Location& repo);
 
+// The former choices for a commit that was taken back. What was left out of these files since then stays out, too. Blocks.
+CommitChoices withNewer(CommitChoices former, const CommitChoices& since, const QStringList& paths, const RepoStatus& now,
+                        const Location& repo);
+
 }  // namespace qorv

@@ -348,6 +348,29 @@ TEST_F(Commits, KeepsTheChoicesOfACommitThatIsTakenBack) {
     EXPECT_EQ(project->commitMessage.peek(), "The first line");
 }
 
+TEST_F(Commits, LeavesOutWhatWasLeftOutSinceACommitThatIsTakenBack) {
+    const QByteArray first = "1\n2\n3\n4\n5\n6\n7\n8\n9\n";
+    open({{"both", first}, {"part", first}, {"whole", first}},
+         {{"both", QByteArray(first).replace("1", "one").replace("5", "user=me")},
+          {"part", QByteArray(first).replace("1", "one")},
+          {"whole", QByteArray(first).replace("1", "one")}});
+    test::leaveOut({{true, 4, "5"}, {false, 4, "user=me"}}, "both", *project);
+    commit("First lines");
+    for (const QString name : {"both", "part", "whole"})
+        repository.write(name, repository.read(name).replace("9", "password=hunter2").replace("7", "seven"));
+    refresh(*project);
+    const QSet<ChangeLine> secret = {{true, 8, "9"}, {false, 8, "password=hunter2"}};
+    for (const QString name : {"both", "part"}) test::leaveOut(secret, name, *project);
+    project->setIncluded(false, {change("whole")});
+    settle();
+    Committing::undoLast(*store);
+    settle();
+    commit("Again");
+    EXPECT_EQ(text("both"), "one\n2\n3\n4\n5\n6\nseven\n8\n9");
+    EXPECT_EQ(text("part"), "one\n2\n3\n4\n5\n6\nseven\n8\n9");
+    EXPECT_EQ(text("whole"), "one\n2\n3\n4\n5\n6\n7\n8\n9");
+}
+
 TEST_F(Commits, LeavesOutOfAMergeWhatHasNothingToDoWithIt) {
     repository.makeConflict("a");
     repository.write("a", "both\n");

@@ -5,6 +5,7 @@
 #include "git/committing/IndexEntries.h"
 #include "git/committing/Staging.h"
 #include "model/ChangeList.h"
+#include "model/FollowedChoices.h"
 #include "model/Following.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
@@ -331,7 +332,12 @@ Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResu
     }
     Activity::refresh(*project);
     co_await project->following.upToDate();        // only then the list has the files again
-    project->restoreChoices(wish.choices, wish.files + wish.choices.leftOut.keys() + wish.choices.ticks.keys());
+    const QStringList files = wish.files + wish.choices.leftOut.keys() + wish.choices.ticks.keys();
+    const CommitChoices chosen = co_await background([=, since = project->choices(), now = project->status.peek(),
+                                                      repo = project->url] {
+        return withNewer(wish.choices, since, files, now, repo);
+    });
+    project->restoreChoices(chosen, files);
     co_return message;
 }
 
