@@ -337,6 +337,14 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| a         |\n|-----------|\n| b **c‸** d |", u"⌘⌫", u"| a         |\n|-----------|\n| b ‸ d      |"},
         {u"| a **b**‸ |\n|---|", u"⌫ ⌫", u"| a ‸ |\n|---|"},
         {u"| a ‹b **c‸ d** |\n|---|", u"⌦", u"| a ‸ **d** |\n|---|"},
+        // A selection has all of a drawing or nothing.
+        {u"ab‸c\n\n$$\nx\n$$\n\nxyz", u"⇧↓ ⇧↓", u"ab‹c\n\n$$\nx\n$$‸\n\nxyz"},
+        {u"ab‸c\n\n$$\nx\n$$\n\nxyz", u"⇧↓ ⇧↓ ⇧↑", u"ab‹c\n\n‸$$\nx\n$$\n\nxyz"},
+        {u"ab‸c\n\n$$\nx\n$$\n\nxyz", u"⇧↓ ⇧↓ ⇧↑ ⇧↑", u"ab‹c\n‸\n$$\nx\n$$\n\nxyz"},
+        {u"ab‸c\n\n$$\nx\n$$\n\nxyz", u"⇧↓ ⇧↓ ⇧↓ ⇧↓ ⌫", u"ab‸z"},
+        {u"abc\n\n$$\nx\n$$\n\nxy‸z", u"⇧↑ ⇧↑", u"abc\n\n‸$$\nx\n$$\n\nxy‹z"},
+        {u"abc\n\n$$\nx\n$$\n\nxy‸z", u"⇧↑ ⇧↑ ⇧↓", u"abc\n\n$$\nx\n$$‸\n\nxy‹z"},
+        {u"abc\n\n$$\nx‸\n$$\n\nxyz", u"⇧↓ ⇧↓", u"abc\n\n‹$$\nx\n$$\n‸\nxyz"},
         // An arrow changes no text; the first letter behind a table brings its line along.
         {u"| a |\n|---|\n| b‸ |", u"↓", u"| a |\n|---|\n| b‸ |"},
         {u"| a |\n|---|\n| b‸ |", u"↓ \"xy", u"| a |\n|---|\n| b |\n\nxy‸"},
@@ -676,7 +684,7 @@ TEST_F(MarkdownEditing, NothingInSightMovesWhileALongTextIsLaidOut) {
 }
 
 TEST_F(MarkdownEditing, FoundAndSelectedWordsAreMarkedInATableTallerThanTheWindow) {
-    edit("‸\n| a | b |\n|---|---|" + QString("\n| word | x |").repeated(100));
+    edit("‸\n| a | b |\n|---|---|" + QString("\n| word | x |").repeated(100) + "\n\nend");
     const auto ground = [&] {                      // above a letter
         QImage image(view->size(), QImage::Format_RGB32);
         view->render(&image, {}, {}, QWidget::DrawChildren);
@@ -689,6 +697,11 @@ TEST_F(MarkdownEditing, FoundAndSelectedWordsAreMarkedInATableTallerThanTheWindo
     EXPECT_EQ(ground(), plain);
     view->select(LinePosition{6, 2}, LinePosition{6, 6});
     EXPECT_NE(ground(), plain);
+    // Whole rows, when it goes on outside of the table: no others go with Delete.
+    for (const auto& [from, to, isSelected] : {std::tuple(0, 5, false), {0, 6, true}, {104, 7, false}, {104, 6, true}}) {
+        view->select(LinePosition{from, 0}, LinePosition{to, 4});
+        EXPECT_EQ(ground() != plain, isSelected) << from << " to " << to;
+    }
 }
 
 TEST_F(MarkdownEditing, AClickIntoAParagraphOfSeveralLinesMovesNothing) {

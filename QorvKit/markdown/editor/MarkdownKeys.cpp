@@ -284,7 +284,24 @@ TextEditor::Selected MarkdownTextView::grown(const Selected& wanted) const {
     if (comesBack && isAtStart(page.document(), page.text(), anchor))
         anchor = firstLetter(page.document(), page.text(), wanted.anchor.row);
     const SelectionEnds ends = wholeLines(page.document(), page.text(), {anchor, head});
-    return {positionOf(ends.anchor), positionOf(ends.head)};
+    return withWholeFigures({positionOf(ends.anchor), positionOf(ends.head)});
+}
+
+// A selection that goes on outside of a drawing has all of its source, or what is moved or deleted would leave half a block.
+TextEditor::Selected MarkdownTextView::withWholeFigures(Selected selection) const {
+    const auto before = selected();
+    const auto edge = [&](TextPosition end, TextPosition other) {
+        if (!page.styler().showsFigure(end.row, {})) return end;
+        const Range figure = *page.styler().construct(end.row);
+        const TextPosition start{figure.from, 0}, finish = CaretSteps::lineEnd(lines(), {figure.to - 1, 0});
+        const bool isLast = other < end;
+        if (figure.contains(other.row) || end == (isLast ? start : finish)) return end;
+        // The head comes back out of it by the same steps.
+        const bool comesBack = end == selection.head && gesture == Gesture::none && before && figure.contains(before->head.row) &&
+                               (isLast ? end < before->head : before->head < end);
+        return isLast != comesBack ? finish : start;
+    };
+    return {edge(selection.anchor, selection.head), edge(selection.head, selection.anchor)};
 }
 
 // The pipes of a cell; the indentation by which a line of code belongs to its list, though the line before may have had none.

@@ -544,6 +544,15 @@ std::vector<QRectF> MarkdownLayout::rects(LinePosition from, LinePosition to) co
         }
     }
     for (int line = blocks.firstLine(from.line); line <= to.line; line = blocks.endLine(line)) {
+        if (const auto table = tableAt(line)) {    // whole rows, up to the one that holds the end
+            const int end = parsed.tables[size_t(table->index)].lines.to;
+            const bool isBeforeLast = to.column == 0 && to.line > line;
+            const int last = std::min(isBeforeLast ? to.line - 1 : to.line, end - 1);
+            const auto row = [&](int each) { return table->table->rowRect(tableRowOfLine(parsed, each)); };
+            add({row(line).united(row(last))}, table->corner);
+            line = end - 1;
+            continue;
+        }
         const int last = blocks.endLine(line) - 1;
         const int start = line <= from.line ? blocks.positionInBlock(from) : 0;
         const int end = last >= to.line ? blocks.positionInBlock(to)

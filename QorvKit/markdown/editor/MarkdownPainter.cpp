@@ -161,8 +161,9 @@ void MarkdownPainter::paintSelection() {
             return;
         }
         const int last = layout.lineCount() - 1;
-        const LinePosition from = std::max(stretch.from, LinePosition{std::min(seen.from, last), 0});
-        const LinePosition to = std::min(stretch.to, LinePosition{std::min(seen.to, last), stretch.to.line > last ? 0 : 1 << 28});
+        const LinePosition from = std::max(stretch.from, LinePosition{std::min(shown.from, last), 0});
+        const LinePosition end{std::min(shown.to, last), stretch.to.line > last ? 0 : 1 << 28};
+        const LinePosition to = std::min(stretch.to, end);
         if (from < to) {
             for (const QRectF& rect : layout.rects(from, layout.position(layout.offset(to))))
                 painter.fillRect(snapped(painter, placed(rect)), color);
@@ -241,7 +242,7 @@ void MarkdownPainter::paintTint() {
         const int start = from.line < line ? 0 : layout.stack().positionInBlock(from);
         const int end = to.line > last ? 1 << 28 : layout.stack().positionInBlock(to);
         const double top = layout.stack().top(line);
-        if (layout.look(line).table && from.line == to.line) return;       // inside a cell
+        if (layout.look(line).table) return;       // its cells stand on the selection
         for (const auto& [rect, box] : layout.stack().block(line).boxes({start, end})) {
             if (box->isOpaque) fillShape(painter, placed(rect.translated(0, top)), 5, faded(theme.selection, 0.45));
         }

@@ -164,6 +164,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     QString keptAround(const Range& gone) const;   // in a cell or in code: without it the rest would be something else
     std::optional<TextPosition> stepOverMarks(Edit command) const;
     std::optional<TextPosition> stepOverWord(Edit command) const;
+    Selected withWholeFigures(Selected selection) const;
     std::optional<Range> figureInterior(int line) const;
     TextPosition pointed(const LinePosition& at) const;                    // where the caret goes that did not come by steps
     std::optional<bool> moveInRow(bool toEnd, bool extend);
