@@ -389,6 +389,10 @@ TEST_F(MarkdownEditing, LinesStayLinesWhereverTheyComeIn) {
         {u"wo‸rd", u"1. a\n2. b", u"wo\n\n1. a\n2. b‸\n\nrd"},
         {u"two ‸words", u"```sh\nls\n```", u"two\n\n```sh\nls\n```‸\n\nwords"},
         {u"- a ‸b\n- c", u"- x\n- y", u"- a\n- x\n- y‸\n- b\n- c"},
+        {u"‸words", u"```sh\nls\n```", u"```sh\nls\n```\n‸words"},
+        {u"- ‸words", u"```sh\nls\n```", u"```sh\nls\n```\n- ‸words"},
+        {u"‸words", u"| a |\n|---|\n| b |", u"| a |\n|---|\n| b |\n\n‸words"},
+        {u"wo‸rds", u"x\n\n```sh\nls\n```", u"wox\n\n```sh\nls\n```\n‸rds"},
         {u"a ‹b **c› d** e", u"x\ny", u"a x\ny‸ **d** e"},
         {u"a\n\n‹- b\n- c›\n- d", u"- x\n- y\n", u"a\n\n- x\n- y\n‸\n- d"},
     };

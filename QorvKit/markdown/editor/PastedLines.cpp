@@ -91,11 +91,15 @@ struct Coming {
         isFromQuoteToQuote = isQuote && goesToQuote;
         marks = isFromQuoteToQuote ? document.prefixes(0).back().range.from : marksOf(document, pasted, 0);
         isBlock = marks || isQuote || kind == Kind::fenceOpen || kind == Kind::tableHeader;
+        const Kind last = document.lines.back().kind;
+        const bool endsTable = last == Kind::tableDelimiter || last == Kind::tableRow;
+        apart = QString(endsTable ? 2 : marks || last == Kind::fenceClose ? 1 : 0, u'\n');
         indentation = kind == Kind::code ? 0 : marks.value_or(firstShown(document, pasted, 0));
     }
     const QString& text;
     std::optional<int> marks;                      // of the item, heading or quote that it begins with
     bool isBlock = false, isFromQuoteToQuote = false;
+    QString apart;                                 // between it and words behind it, which else would become a part of it
     int indentation = 0;
 };
 
@@ -208,13 +212,13 @@ MarkdownStep pastedLines(const MarkdownDocument& document, QStringView text, con
     const bool hasRest = !trimBlanks(text.sliced(place.to, end - place.to)).isEmpty();
     const bool isStart = isAtStart(document, text, place.from);
     if (place.from == line.range.from) {           // as after cutting lines: these come in as they are
-        const bool lacksEnd = hasRest && coming.marks && !isWhole;
-        return MarkdownStep::replacing(place, lacksEnd ? pasted + u'\n' : pasted);
+        return MarkdownStep::replacing(place, hasRest && !isWhole ? pasted + coming.apart : pasted);
     }
     const bool areLines = !isStart  ? coming.isBlock && pasted.contains(u'\n')
-                          : hasRest ? coming.marks || isWhole
+                          : hasRest ? !coming.apart.isEmpty() || isWhole
                                     : coming.isBlock;
-    return areLines ? amongLines(document, text, place, coming, isStart, hasRest) : MarkdownStep::replacing(place, pasted);
+    if (areLines) return amongLines(document, text, place, coming, isStart, hasRest);
+    return MarkdownStep::replacing(place, hasRest && !isStart && !coming.marks ? pasted + coming.apart : pasted);
 }
 
 std::optional<MarkdownStep> pastedRows(const MarkdownDocument& document, QStringView text, int caret, const QString& pasted) {
