@@ -258,6 +258,32 @@ TEST_F(MarkdownLayouts, PaintingMovesNothing) {
     for (const int y : {0, 400, 799}) EXPECT_NE(image.pixelColor(7, y), QColor(Qt::white)) << y;
 }
 
+// They are drawn anew, dark on a bright ground.
+TEST_F(MarkdownLayouts, AllWordsOfAMatchShowInDarkThemes) {
+    MarkdownTheme theme;
+    theme.isDark = true;
+    theme.text = Qt::white;
+    theme.background = Qt::black;
+    theme.searchCurrent = Qt::yellow;
+    MarkdownLayout layout;
+    layout.setLook(theme, layout.metrics());
+    layout.load({"alpha one  ", "two", "", "| a | b |", "|---|---|"}, {});
+    const MarkdownPainter::Stretch overLines{{0, 6}, {1, 3}}, overCells{{3, 2}, {3, 7}};
+    for (const auto& match : {overLines, overCells}) {
+        QImage image(600, 400, QImage::Format_RGB32);
+        image.fill(Qt::black);
+        QPainter painter(&image);
+        const MarkdownPainter::Scene scene{.bottom = 400, .matches = {match}, .currentMatch = 0};
+        MarkdownPainter(painter, layout, scene).paint();
+        const QRectF last = layout.caret(match.to, true);
+        const QImage letter = image.copy(QRectF(last.left() - 8, last.top() + 4, 7, last.height() - 8).toRect());
+        bool hasInk = false;
+        for (int y = 0; y < letter.height(); ++y)
+            for (int x = 0; x < letter.width(); ++x) hasInk = hasInk || letter.pixelColor(x, y).red() < 100;
+        EXPECT_TRUE(hasInk) << match.to.line;
+    }
+}
+
 TEST_F(MarkdownLayouts, TextsBeginWhereTheirLanguageDoes) {
     MarkdownLayout layout;
     layout.setWidth(600);

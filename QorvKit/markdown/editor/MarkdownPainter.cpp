@@ -194,17 +194,21 @@ void MarkdownPainter::paintSelection() {
 
 // ---------------------------------------------------------------------------------------------------- Text, markers and labels
 
-void MarkdownPainter::paintText(int line) {
-    const TextStack& stack = layout.stack();
-    const double top = stack.top(line);
-    stack.block(line).draw(painter, scene.corner + QPointF(0, top), scene.top - top, scene.bottom - top);
-    const auto& look = layout.look(line);
-    if (look.table) {
+void MarkdownPainter::drawWords(QPainter& ink, QPointF origin, int line, double from, double to) const {
+    const double top = layout.stack().top(line);
+    layout.stack().block(line).draw(ink, origin + QPointF(0, top), from - top, to - top);
+    if (const auto& table = layout.look(line).table) {
         const QPointF corner = layout.boxRect(line).topLeft();
-        look.table->drawCells(painter, scene.corner + corner, theme, scene.top - corner.y(), scene.bottom - corner.y());
+        table->drawCells(ink, origin + corner, theme, from - corner.y(), to - corner.y());
     }
+}
+
+void MarkdownPainter::paintText(int line) {
+    drawWords(painter, scene.corner, line, scene.top, scene.bottom);
+    const auto& look = layout.look(line);
     if (look.preview && look.preview->paint) {
-        const double bottom = top + stack.block(line).height(), height = look.preview->size.height();
+        const double bottom = layout.stack().top(line) + layout.stack().block(line).height();
+        const double height = look.preview->size.height();
         look.preview->paint(painter, placed({look.place.indent, bottom - height - 10, look.preview->size.width(), height}));
     }
 }
@@ -214,15 +218,14 @@ void MarkdownPainter::paintFound() {
     if (!theme.isDark || scene.currentMatch < 0 || scene.currentMatch >= int(scene.matches.size())) return;
     const auto [from, to] = scene.matches[size_t(scene.currentMatch)];
     if (!linesBetween(layout, scene.top, scene.bottom).contains(from.line)) return;
-    const auto spot = layout.spot(from);
+    if (layout.styler().showsFigure(from.line, layout.reveal())) return;   // it has colours of its own
     for (const QRectF& rect : layout.rects(from, to)) {
         const QRectF ground = snapped(painter, placed(rect));
         const double ratio = painter.device()->devicePixelRatioF();
         QImage text = emptyPicture((ground.size() * ratio).toSize());
         text.setDevicePixelRatio(ratio);
         QPainter ink(&text);
-        spot.block->draw(ink, scene.corner + spot.corner - ground.topLeft(), rect.top() - spot.corner.y(),
-                         rect.bottom() - spot.corner.y());
+        eachBlock([&](int line) { drawWords(ink, scene.corner - ground.topLeft(), line, rect.top(), rect.bottom()); });
         ink.setCompositionMode(QPainter::CompositionMode_SourceIn);
         ink.fillRect(QRectF({}, ground.size()), theme.background);
         ink.end();

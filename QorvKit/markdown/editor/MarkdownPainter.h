@@ -46,6 +46,7 @@ class MarkdownPainter {
     void paintFound();
     void paintTint();
     void paintText(int line);
+    void drawWords(QPainter& ink, QPointF origin, int line, double from, double to) const;     // what lies between two heights
     void paintMarker(int line);
     void paintLabel(int line);
     QRectF panelRect(const Range& lines) const;
