@@ -238,24 +238,28 @@ TEST_F(MarkdownLayouts, TheMarkOfAnItemStandsBesideItsFirstWords) {
     }
 }
 
-// The mark of a change may reach over thousands of lines that nobody has seen yet.
+// The mark of a change and the panel of code may reach over thousands of lines that nobody has seen yet.
 TEST_F(MarkdownLayouts, PaintingMovesNothing) {
-    QStringList lines;
-    for (int i = 0; i < 6000; ++i) lines << QString("some words ").repeated(i % 40) << "";
-    MarkdownLayout layout;
-    layout.load(lines, {});
-    layout.sight = layout.stack().top(9500);
-    layout.layOutSight(-800, 1600);
-    double moved = 0;
-    layout.onMeasured = [&](double by) { moved += std::abs(by); };
-    QImage image(50, 800, QImage::Format_ARGB32_Premultiplied);
-    image.fill(Qt::white);
-    QPainter painter(&image);
-    const MarkdownPainter::Scene scene{.corner = {20, -layout.sight}, .top = layout.sight, .bottom = layout.sight + 800,
-                                       .changes = {{{5000, 11000}, MarkdownChange::Kind::added}}};
-    MarkdownPainter(painter, layout, scene).paint();
-    EXPECT_EQ(moved, 0);
-    for (const int y : {0, 400, 799}) EXPECT_NE(image.pixelColor(7, y), QColor(Qt::white)) << y;
+    for (const bool hasCode : {false, true}) {
+        QStringList lines;
+        for (int i = 0; i < 6000; ++i) lines << QString("some words ").repeated(i % 40) << "";
+        if (hasCode) lines.insert(8003, "> ```");
+        for (int line = 8004; hasCode && line < lines.size(); ++line) lines[line].prepend("> ");
+        MarkdownLayout layout;
+        layout.load(lines, {});
+        layout.sight = layout.stack().top(9500);
+        layout.layOutSight(-800, 1600);
+        double moved = 0;
+        layout.onMeasured = [&](double by) { moved += std::abs(by); };
+        QImage image(50, 800, QImage::Format_ARGB32_Premultiplied);
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        const MarkdownPainter::Scene scene{.corner = {20, -layout.sight}, .top = layout.sight, .bottom = layout.sight + 800,
+                                           .changes = {{{5000, 11000}, MarkdownChange::Kind::added}}};
+        MarkdownPainter(painter, layout, scene).paint();
+        EXPECT_EQ(moved, 0) << hasCode;
+        for (const int y : {0, 400, 799}) EXPECT_NE(image.pixelColor(7, y), QColor(Qt::white)) << y;
+    }
 }
 
 // They are drawn anew, dark on a bright ground.

@@ -308,7 +308,10 @@ bool MarkdownLayout::layOutSight(double above, double below) {
     for (bool isNew = false;; isNew = true) {
         const Range near{blocks.lineAt(sight + above), blocks.lineAt(sight + below) + 1};
         const int first = nextDue(near);
-        if (first < near.to)
+        const auto construct = styles->construct(near.from);               // its panel is painted from its first line on
+        if (construct && isDue(construct->from))
+            measure({start(construct->from), construct->from + 1});
+        else if (first < near.to)
             measure({start(first), near.to});
         else if (!layOutTables(above, below))
             return isNew;
