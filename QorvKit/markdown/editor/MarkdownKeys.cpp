@@ -523,7 +523,8 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
             return true;
         }
         if (command == Edit::InsertNewline || command == Edit::InsertLineBreak) return makeRoom({}), true;
-        return false;
+        if (command != (isBelow ? Edit::MoveToStart : Edit::MoveToEnd)) return false;
+        besideTable = Beside::none;
     }
     if (command == Edit::MoveToLineStart || command == Edit::MoveToLineEnd)
         return moveInRow(command == Edit::MoveToLineEnd, extend);
