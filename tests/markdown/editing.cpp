@@ -349,6 +349,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| a |\n|---|\n| b‸ |", u"↓", u"| a |\n|---|\n| b‸ |"},
         {u"| a |\n|---|\n| b‸ |", u"↓ \"xy", u"| a |\n|---|\n| b |\n\nxy‸"},
         {u"| a‸ |\n|---|", u"→ \"x", u"| a |\n|---|\n\nx‸"},
+        {u"| a |\n|---|\n| bcd |‸", u"⌫ ⌫", u"| a |\n|---|\n| b‸ |"},
+        {u"| a |\n|---|\n| b cd |‸", u"⌘⌫", u"| a |\n|---|\n| b ‸ |"},
         {u"|‸a|\n|-|\n\nb", u"↑ ⌘↘ \"x", u"|a|\n|-|\n\nbx‸"},
         {u"b\n\n|a|\n|-|\n|‸c|", u"↓ ⌘↖ \"x", u"x‸b\n\n|a|\n|-|\n|c|"},
         {u"| a |\n|---|\n| b‸ |", u"↓ \"xy ⌘Z", u"| a |\n|---|\n| b‸ |"},

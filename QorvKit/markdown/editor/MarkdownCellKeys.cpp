@@ -22,6 +22,20 @@ void MarkdownTextView::enterCell(int table, int row, int column, bool atEnd) {
     moveCaret(positionOf(atEnd ? cell.to : cell.from), false);
 }
 
+// Behind the last pipe of a row one works on its last cell.
+bool MarkdownTextView::enterCellBefore(int caret) {
+    const auto& document = page.document();
+    const int line = document.lineIndex(caret);
+    const auto table = tableOfLine(document, line);
+    if (!table || caret != document.lines[size_t(line)].range.to) return false;
+    if (document.lines[size_t(line)].kind == MarkdownDocument::Kind::tableDelimiter) return false;
+    const int row = tableRowOfLine(document, line), columns = document.tables[size_t(*table)].columns;
+    const auto cells = document.cells(document.tables[size_t(*table)], row);
+    if (cells.empty() || int(cells.size()) > columns) return false;
+    enterCell(*table, row, int(cells.size()) - 1, true);
+    return openCell().has_value();
+}
+
 // Down in the last row of a text that ends with a table, and up in the first of one that begins with it.
 bool MarkdownTextView::leaveTableRow(int direction) {
     const int line = editorSelection()->head.row;

@@ -389,6 +389,7 @@ std::optional<bool> MarkdownTextView::deleteOwn(Edit command) {
         }
     }
     if (!isForward && deleteMeant(reach)) return true;
+    if (!isForward && enterCellBefore(caret)) return cellCommand(command, false);
     const Range gone = isForward ? Deletion::behind(document, text, caret, reach)
                                  : Deletion::before(document, text, caret, reach);
     return !gone.isEmpty() && replaceText({positionOf(gone.from), positionOf(gone.to), {}}, Kind::deleting);

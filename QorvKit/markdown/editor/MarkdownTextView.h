@@ -178,6 +178,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     bool stepCell(int direction, bool atStart);
     bool cellBelow();
     void enterCell(int table, int row, int column, bool atEnd);
+    bool enterCellBefore(int caret);
     bool leaveTableRow(int direction);
 
     // Pointer (MarkdownPointer.cpp)
