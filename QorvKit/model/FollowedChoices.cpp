@@ -236,8 +236,11 @@ class Follower {
         }
         const QByteArray patch = patchOf(known, now, repo);
         const auto lines = changedLinesIn(patch);
+        // Each takes several calls of Git, and the list waits for them. Of very many all stay out.
+        const auto mayHaveMore = [this](const QString& path) { return wasTakenBack(choices.leftOut.value(path)); };
+        const bool areFew = std::ranges::count_if(whole, mayHaveMore) <= 200;
         for (const QString& path : std::as_const(whole)) {
-            if (const auto part = partOfWhole(*listed.at(path))) {
+            if (const auto part = areFew ? partOfWhole(*listed.at(path)) : std::nullopt) {
                 choices.ticks.remove(path);
                 keep(path, *part);
                 continue;
