@@ -336,7 +336,7 @@ TEST_F(LeftOut, LetsOtherChangesIn) {
     EXPECT_EQ(seen(), "folder/part on, folder/whole on");
 }
 
-// Git add, as an assistant runs it.
+// Git add, as another program runs it.
 TEST_F(LeftOut, StaysOutWhenOthersAddItToGit) {
     repo.write("new", "secret\n");
     run({{"add", "new"}});
