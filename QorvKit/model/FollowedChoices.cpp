@@ -1,9 +1,9 @@
 #include "model/FollowedChoices.h"
 
-#include "git/Fields.h"
 #include "git/Git.h"
 #include "git/branches/History.h"
 #include "git/committing/FileVersions.h"
+#include "git/committing/IndexEntries.h"
 #include "git/comparing/DiffAlgorithm.h"
 #include "git/history/Changes.h"
 #include "model/NextCommit.h"
@@ -206,8 +206,7 @@ class Follower {
         const QString head = now.headOID.value_or(QString());
         if (before.awaySince != 0 || before.head.isEmpty() || head.isEmpty() || before.head == head) return false;
         if (!takenBack.contains(before.head)) {
-            const QStringList command{"diff", "--name-only", "-z", "--no-renames", head, before.head, "--"};
-            const auto ask = [&] { return Git::namesIn(Git::runData(command, repo, {.startsByItself = true})); };
+            const auto ask = [&] { return WorkingTree::changesBetween(head, before.head, repo).keys(); };
             const QStringList names = Git::isAncestor(head, before.head, repo) ? quietly(ask) : QStringList();
             takenBack.insert(before.head, {names.begin(), names.end()});
         }

@@ -1,7 +1,6 @@
 #include "git/files/MovedByOthers.h"
 
-#include "git/Fields.h"
-#include "git/Git.h"
+#include "git/committing/IndexEntries.h"
 #include "git/history/Changes.h"
 #include "platform/files/files.h"
 #include "platform/tasks/quietly.h"
@@ -9,11 +8,6 @@
 namespace qorv::WorkingTree {
 
 namespace {
-
-QStringList addedBetween(const QString& before, const QString& now, const Location& repo) {
-    const QStringList command{"diff", "--name-only", "-z", "--no-renames", "--diff-filter=A", before, now, "--"};
-    return quietly([&] { return Git::namesIn(Git::runData(command, repo, {.startsByItself = true})); });
-}
 
 // None also where there are several: it could be any of them.
 std::optional<QString> fileWith(const QByteArray& contents, const QStringList& paths, const Location& repo) {
@@ -51,7 +45,12 @@ QHash<QString, QString> movedByOthers(const QList<KnownFile>& files, const std::
     gone.removeIf([&](const KnownFile& file) { return moved.contains(file.path) || file.contents.isEmpty(); });
     if (gone.isEmpty() || repo.isRemote()) return moved;
 
-    QStringList changed = isOtherCommit ? addedBetween(*before, *now.headOID, repo) : QStringList();
+    QStringList changed;
+    if (isOtherCommit) {
+        const auto between = quietly([&] { return changesBetween(*before, *now.headOID, repo); });
+        for (const auto& [path, change] : between.asKeyValueRange())
+            if (!change.from) changed.append(path);
+    }
     for (const FileChange& change : now.changes) changed.append(change.path);
     for (const KnownFile& file : gone)
         if (const auto found = fileWith(file.contents, changed, repo)) moved.insert(file.path, *found);

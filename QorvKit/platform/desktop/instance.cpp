@@ -246,9 +246,8 @@ void onSaveRequest(std::function<void()> save) {
     QObject::connect(qGuiApp, &QGuiApplication::commitDataRequest, qGuiApp, save, Qt::DirectConnection);
     // Many sessions end without a word. Once the display is gone Qt ends the program on the spot, and only says so before.
     static std::function<void()> last;
-    static QtMessageHandler usual;
     last = std::move(save);
-    usual = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& at, const QString& text) {
+    static QtMessageHandler usual = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& at, const QString& text) {
         usual(type, at, text);
         const bool isLost = text.contains(u"connection broke") || text.contains(u"connection experienced a fatal error");
         if (!isLost || !isMainThread() || QThread::currentThread()->loopLevel() == 0) return;
