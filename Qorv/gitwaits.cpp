@@ -7,22 +7,24 @@
 
 #include <cerrno>
 #include <cstdarg>
-#include <cstdlib>
 #include <cstring>
 #include <ctime>
+#include <alloca.h>
 #include <fcntl.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 namespace {
 
-// Hooks and filters are the user's, and so is what they start.
-[[gnu::constructor]] void leaveOthersAlone() {
-    if (std::strncmp(program_invocation_short_name, "git", 3) == 0) return;
-    const char* const all = std::getenv("LD_PRELOAD");
-    const char* const others = all ? std::strchr(all, ':') : nullptr;        // we stand first
-    if (others)
-        setenv("LD_PRELOAD", others + 1, 1);
-    else
-        unsetenv("LD_PRELOAD");
+bool beginsWith(const char* text, const char* start) { return std::strncmp(text, start, std::strlen(start)) == 0; }
+
+// Hooks and filters are the user's, and so is what they start: Git names its folder to them. What runs before any Git has is a
+// script that starts the real one, as version managers install it in place of `git`.
+bool isForOthers(const char* program, char* const* environment) {
+    const char* const slash = std::strrchr(program, '/');
+    if (beginsWith(slash ? slash + 1 : program, "git")) return false;
+    while (*environment && !beginsWith(*environment, "GIT_EXEC_PATH=")) environment++;
+    return *environment;
 }
 
 bool isLockOfIndex(const char* path) {
@@ -42,7 +44,8 @@ int openPatiently(const char* path, int flags, mode_t mode) {
     }
 }
 
-mode_t modeIn(int flags, va_list arguments) { return flags & (O_CREAT | O_TMPFILE) ? va_arg(arguments, mode_t) : 0; }
+// O_TMPFILE has the bit of O_DIRECTORY in it, which takes no mode.
+bool hasMode(int flags) { return flags & O_CREAT || (flags & O_TMPFILE) == O_TMPFILE; }
 
 }  // namespace
 
@@ -51,10 +54,34 @@ extern "C" {
 int open(const char* path, int flags, ...) {
     va_list arguments;
     va_start(arguments, flags);
-    const mode_t mode = modeIn(flags, arguments);
+    const mode_t mode = hasMode(flags) ? va_arg(arguments, mode_t) : 0;
     va_end(arguments);
     return openPatiently(path, flags, mode);
 }
 
 int open64(const char*, int, ...) __attribute__((alias("open")));
+
+// What isn't Git's starts without this library: a program with gcc's address sanitizer in it refuses to run beside it. This may
+// be the child of a `vfork`, so nothing is changed but its own stack.
+int execve(const char* program, char* const arguments[], char* const environment[]) {
+    static constexpr char preload[] = "LD_PRELOAD=";
+    if (!isForOthers(program, environment)) return int(syscall(SYS_execve, program, arguments, environment));
+
+    size_t count = 0;
+    while (environment[count]) count++;
+    const auto theirs = static_cast<char**>(alloca((count + 1) * sizeof(char*)));
+    char** next = theirs;
+    for (; *environment; environment++) {
+        *next = *environment;
+        if (beginsWith(*environment, preload)) {
+            const char* const others = std::strchr(*environment, ':');           // we stand first
+            if (!others) continue;
+            *next = static_cast<char*>(alloca(sizeof preload + std::strlen(others)));
+            std::strcpy(std::strcpy(*next, preload) + sizeof preload - 1, others + 1);
+        }
+        next++;
+    }
+    *next = nullptr;
+    return int(syscall(SYS_execve, program, arguments, theirs));
+}
 }

@@ -11,6 +11,7 @@
 #include "support/sshd.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <thread>
@@ -91,6 +92,28 @@ TEST(Neighbours, DisturbNoAction) {
             EXPECT_EQ(repo.git({"stash", "list"}), "");
         }
     }
+}
+
+// `git` may be a script that starts the real one, and a hook a program that doesn't run beside a library it doesn't know.
+TEST(Neighbours, AreWaitedForByNobodyButGit) {
+    const test::SoundRepository repo;
+    repo.commit("base", "file", "1");
+    repo.write(".git/script", "#!/bin/sh\nexec " + Git::executablePath().toUtf8() + " \"$@\"\n");
+    repo.write(".git/hooks/pre-commit", "#!/bin/sh\ntest -z \"$LD_PRELOAD\"\n");
+    for (const char* program : {".git/script", ".git/hooks/pre-commit"}) ::chmod(qPrintable(repo.path(program)), 0755);
+
+    Environment environment = processEnvironment();
+    environment["LD_PRELOAD"] = join(parentPath(parentPath(programPath())), "lib/qorvel/gitwaits.so");
+    repo.write(".git/index.lock", "");
+    const std::jthread neighbour([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        repo.remove(".git/index.lock");
+    });
+    const process::Output output = process::run({.program = repo.path(".git/script"),
+                                                 .args = {"commit", "--allow-empty", "-m", "x"},
+                                                 .folder = repo.path(),
+                                                 .environment = environment});
+    EXPECT_EQ(output.exit, process::Exit()) << output.err.constData();
 }
 
 // The `git` of a host gives up at once, and says little: "stash failed", or nothing.
