@@ -129,11 +129,6 @@ QString joinedText(const MarkdownDocument& document, QStringView text, Range ran
     return joined;
 }
 
-bool joinsWithoutBlank(QStringView text, int lineEnd, int nextStart) {
-    const auto joins = [](char32_t c) { return isWide(c) && QChar::script(c) != QChar::Script_Hangul; };
-    return lineEnd > 0 && nextStart < text.size() && joins(text[lineEnd - 1].unicode()) && joins(text[nextStart].unicode());
-}
-
 std::optional<AlertTitle> alertTitle(const MarkdownDocument& document, QStringView text, int index) {
     const auto& line = document.lines[size_t(index)];
     const int depthAbove = index > 0 ? document.lines[size_t(index) - 1].quoteDepth : 0;
@@ -223,10 +218,6 @@ PlainText plainTextWithPlaces(const MarkdownDocument& document, QStringView text
         if (next < hidden.size() && hidden[next].contains(at)) {
             at = hidden[next].to - 1;
         } else if (markers::isWhite(text[at].unicode()) || text[at] == u'\r') {
-            const int below = text[at] == u'\n' ? document.lineIndex(at) + 1 : 0;
-            if (below > 0 && !plain.places.empty() &&
-                joinsWithoutBlank(text, plain.places.back().to, document.lines[below].contentStart))
-                continue;
             if (!plain.words.isEmpty() && plain.words.back() != u' ') add(u" ", {at, at + 1});
         } else if (const auto length = isCode ? 0 : referenceLength(text.first(range.to).sliced(at))) {
             const auto character = referredCharacter(text.sliced(at, length));

@@ -131,16 +131,13 @@ Range noteLines(const MarkdownDocument&, int line);
 // The text of a range over several lines without the prefixes of the later ones.
 QString joinedText(const MarkdownDocument&, QStringView text, Range);
 
-// Chinese and Japanese have no blanks between words, so there a line goes on where the one before has ended.
-bool joinsWithoutBlank(QStringView text, int lineEnd, int nextStart);
-
 // The first line of a quote that is an alert: "> [!NOTE]".
 struct AlertTitle {
     Range words;                                       // without the brackets
     bool isWarning = false;
 };
 std::optional<AlertTitle> alertTitle(const MarkdownDocument&, QStringView text, int line);
-// Whether the next line of text belongs to the same paragraph, be there a break between them or not.
+// Whether the next line of text belongs to the same paragraph.
 bool goesOnBelow(const MarkdownDocument&, int line);
 
 // "$$ … $$" is large wherever it stands; with a line of a paragraph for itself it stands in the middle, as one between two "$$".

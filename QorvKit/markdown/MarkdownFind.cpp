@@ -10,8 +10,12 @@ QList<Range> shownOccurrences(QStringView text, const QStringMatcher& matcher) {
     QList<Range> found;
     for (const Range& words : runningTexts(document, {0, int(text.size())})) {
         const PlainText shown = plainTextWithPlaces(document, text, words);
-        for (qsizetype at = matcher.indexIn(shown.words); at >= 0; at = matcher.indexIn(shown.words, at + length))
-            found.append({shown.places[size_t(at)].from, shown.places[size_t(at + length) - 1].to});
+        for (qsizetype at = matcher.indexIn(shown.words); at >= 0;) {
+            const Range place{shown.places[size_t(at)].from, shown.places[size_t(at + length) - 1].to};
+            const bool isInLine = !text.sliced(place.from, place.length()).contains(u'\n');
+            if (isInLine) found.append(place);
+            at = matcher.indexIn(shown.words, at + (isInLine ? length : 1));
+        }
     }
     return found;
 }

@@ -1,4 +1,4 @@
-// Finds what one reads in a Markdown text where its source is written otherwise: over line ends, marks and links.
+// Finds what one reads in a line of a Markdown text where its source is written otherwise: over marks and links.
 
 #pragma once
 
@@ -11,7 +11,7 @@
 namespace qorv {
 
 // In paragraphs, headings, footnotes and table cells, in their order.
-// Ranges of the whole text, which may hold marks and line ends.
+// Ranges of the whole text, which may hold marks.
 QList<Range> shownOccurrences(QStringView text, const QStringMatcher& matcher);
 
 }  // namespace qorv

@@ -26,6 +26,12 @@ QStringView entityOf(QChar c) {
     }
 }
 
+qsizetype breakTagLength(QStringView words) {          // of one at the start of the words
+    for (const QStringView tag : {u"<br>", u"<br/>", u"<br />"})
+        if (words.startsWith(tag, Qt::CaseInsensitive)) return tag.size();
+    return 0;
+}
+
 class Writer {
    public:
     Writer(QStringView text, const Document& document, const MarkdownParts& parts)
@@ -335,7 +341,10 @@ class Writer {
                 writeText(content);
                 put(u"</a>");
                 return;
-            case Style::html: out += pageHtml(joinedText(document, text, {span.start, span.end}), parts.picture); return;
+            case Style::html:
+                if (breakTagLength(text.sliced(span.start)) > 0) rowEnd = span.end;
+                out += pageHtml(joinedText(document, text, {span.start, span.end}), parts.picture);
+                return;
             case Style::escape: out += escapedHtml(text.sliced(span.contentStart, 1)); return;
             case Style::footnote: return writeReference(span);
             case Style::math: {
@@ -344,6 +353,7 @@ class Writer {
                 const auto formula =
                     parts.math ? parts.math(trim(source).toString(), isLargeFormula(text, span)) : std::nullopt;
                 const bool isAlone = isFormulaLine(document, text, span);
+                if (isAlone) rowEnd = span.end;
                 if (formula) put(isAlone ? u"<span class=\"math display\">" : u"<span class=\"math\">", *formula, u"</span>");
                 else put(u"<code class=\"math\">", escapedHtml(source), u"</code>");
                 return;
@@ -361,7 +371,7 @@ class Writer {
         return code;
     }
 
-    // Lines flow together, as in the editor; two blanks or a backslash keep them apart.
+    // Each line is a row, as in the editor. Some have a tag for that; a backslash at the end is but a mark.
     void writeText(Range range) {
         for (int at = range.from; at < range.to;) {
             const auto feed = text.first(range.to).indexOf(u'\n', at);
@@ -372,10 +382,16 @@ class Writer {
             while (end > at && text[end - 1] == u' ') end--;
             const bool endsWithBackslash = end == lineEnd && end > at && text[end - 1] == u'\\';
             writeEntities(text.sliced(at, end - at - endsWithBackslash));
+            put(end == rowEnd || beginsWithBreak(next) ? u"\n" : u"<br>\n");
             at = document.lines[next].contentStart;
-            if (endsWithBackslash || lineEnd - end >= 2) put(u"<br>\n");
-            else if (!joinsWithoutBlank(text, end, at)) put(u"\n");
         }
+    }
+
+    bool beginsWithBreak(int line) const {
+        const auto& next = document.lines[line];
+        const QStringView words = text.sliced(next.contentStart, next.range.to - next.contentStart);
+        const auto tag = breakTagLength(words);
+        return tag > 0 && tag < words.size();
     }
 
     void writeEntities(QStringView words) {
@@ -456,6 +472,7 @@ class Writer {
     std::vector<Container> stack;
     std::vector<int> quotes;                           // their places in `stack`
     std::optional<Range> paragraph;                    // lines
+    int rowEnd = -1;                                   // behind a tag or formula that has ended its row
     int emptyCells = 500'000;                          // rows are filled up to the table's width, which can be a page of 450 MB
     bool isInCell = false, isInLink = false;
     QHash<QString, int> noteStarts;                    // their first lines

@@ -68,7 +68,7 @@ QList<SearchMatch> inOrder(const QList<SearchMatch>& left, const QList<SearchMat
     return matches;
 }
 
-// As a rendered text reads. A match may go on over the ends of lines, each of which counts as one character.
+// As a rendered text reads.
 QList<SearchMatch> shownMatches(const QStringMatcher& matcher, const QStringList& lines) {
     QList<SearchMatch> found;
     int line = 0, start = 0;
@@ -222,12 +222,9 @@ void Find::selectMatch() {
     if (!viewer.container || viewer.container->canvas->currentMatch < 0) return;
     CodeCanvasView& canvas = *viewer.container->canvas;
     const SearchMatch match = canvas.matches[canvas.currentMatch];
-    const auto& lines = match.side == Side::left ? viewer.document->left->lines : viewer.document->right->lines;
-    int endLine = match.line, end = match.range.to;            // in a rendered text it may lie lines below
-    for (; endLine + 1 < lines.size() && end > lines[endLine].size(); ++endLine) end -= int(lines[endLine].size()) + 1;
-    const auto row = [&](int line) { return canvas.paneRowOfLine(line, match.side); };
+    const int row = canvas.paneRowOfLine(match.line, match.side);
     const Side pane = canvas.isSideBySide() ? match.side : Side::right;
-    canvas.setSelection(TextSelection{pane, {row(match.line), match.range.from}, {row(endLine), end}});
+    canvas.setSelection(TextSelection{pane, {row, match.range.from}, {row, match.range.to}});
 }
 
 bool Find::isInSight(const SearchMatch& match) const {

@@ -125,7 +125,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- a\n  ‸b", u"⌫", u"- a‸b"},
         {u"> ‸a", u"⌫", u"‸a"},
         // A paragraph of several lines leaves its quote or item as a whole, and further lines only join the one above.
-        {u"x‸\n\n> first\n> second", u"⌘↘ ↖ ⌫", u"x\n\n‸first\nsecond"},
+        {u"x\n\n> ‸first\n> second", u"⌫", u"x\n\n‸first\nsecond"},
         {u"> [!NOTE]\n> ‸a\n> b", u"⌫", u"> [!NOTE]\n\n‸a\nb"},
         {u"> ‸a\nb\n> c\n>\n> d", u"⌫", u"‸a\nb\nc\n>\n> d"},
         {u"> > ‸a\n> > b\n> c", u"⌫", u"> ‸a\n> b\n> c"},
@@ -179,10 +179,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- ab‸", u"↖", u"- ‸ab"},
         {u"a‸ ![b](c)", u"→ → \"x", u"a ![x‸b](c)"},
         {u"a ![‸b](c)", u"← \"x", u"a x‸![b](c)"},
-        // The lines of a paragraph stand in one row until somebody parts them.
-        {u"x\n\none\ntwo\nthree\n\n‸b", u"↑ ↑", u"x\n\n‸one\ntwo\nthree\n\nb"},
-        {u"‸x\n\none\ntwo\n\nb", u"↓ ↓ ↓ ↓", u"x\n\none\ntwo\n\n‸b"},
-        {u"one‸\ntwo", u"↩ \"x ↑", u"o‸ne\nx\ntwo"},
+        // Each line is a row.
+        {u"x\n\none\ntwo\nthree\n\n‸b", u"↑ ↑", u"x\n\none\ntwo\n‸three\n\nb"},
         // Whole lines are selected with their marks.
         {u"‸a\n\n- b\n- c", u"⇧↓ ⇧↓ ⇧↓ ⌘X", u"‸- c"},
         {u"- a\n- b\n\n‸c", u"⇧↑ ⇧↑ ⌘X", u"- a\n\n‸c"},
@@ -258,9 +256,9 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a ‹b **c‸ d** e", u"⌘C ↘ ⌘V", u"a b **c d** eb **c**‸"},
         {u"```\na\n```\n\n‸b\n\n# c", u"⌫ ⌫", u"```\na\n```\n‸b\n\n# c"},
         {u"```\na‸\n```\nb", u"⌦", u"```\na‸\n```\nb"},
-        {u"```‸\na\n```\nb", u"⌫", u"‸a\n\nb"},
+        {u"```‸\na\n```\nb", u"⌫", u"‸a\nb"},
         {u"a\n  - b‸", u"⌫ \"c", u"a\n  - c‸"},
-        {u"# ‸a\nb", u"⌫", u"‸a\n\nb"},
+        {u"# ‸a\nb", u"⌫", u"‸a\nb"},
         {u"#‸ a", u"⌦", u"‸a"},
         {u"##‸ a", u"⌫", u"#‸ a"},
         {u"- a\n- b‸\nc\n---\nd", u"⌫", u"- a\n- ‸\nc\n\n---\nd"},
@@ -710,21 +708,6 @@ TEST_F(MarkdownEditing, FoundAndSelectedWordsAreMarkedInATableTallerThanTheWindo
         view->select(LinePosition{from, 0}, LinePosition{to, 4});
         EXPECT_EQ(ground() != plain, isSelected) << from << " to " << to;
     }
-}
-
-TEST_F(MarkdownEditing, AClickIntoAParagraphOfSeveralLinesMovesNothing) {
-    session = sessionOf({"x", "", "one two", "three four", "five", "", "y"});
-    view->clearFocus();
-    view->show(session->document->right, session, false);
-    const QRectF before = view->frameOf({3, 6}), line = view->frameOf({3, 0});
-    robot::click(window.get(), before.center() - QPointF(2, 0));
-    EXPECT_EQ(marked(), u"x\n\none two\nthree ‸four\nfive\n\ny"_qs);
-    EXPECT_EQ(view->frameOf({3, 6}), before);
-    press("↩");
-    EXPECT_GT(view->frameOf({4, 0}).top(), before.top()) << "whoever parts a line sees it";
-    EXPECT_LT(view->frameOf({3, 0}).left(), line.left());
-    press("⌘↘");
-    EXPECT_EQ(view->frameOf({3, 0}), line);
 }
 
 // Every step stands lower than the one before, through tables, figures and whatever else.

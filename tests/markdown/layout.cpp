@@ -121,13 +121,25 @@ TEST_F(MarkdownLayouts, CharactersMayBeWrittenByName) {
     MarkdownLayout layout;
     const QStringList lines = {"", "&copy;&nbsp;&#x1F680; &nope; **&lt;** so&shy;ft", "`&lt;`", "<p>&bull;</p>"};
     layout.load(lines, {});
-    EXPECT_EQ(seen(layout, 1).text, u"©\u00A0🚀 &nope; < soft \u00A0&lt;\u00A0"_qs);
+    EXPECT_EQ(seen(layout, 1).text, u"©\u00A0🚀 &nope; < soft"_qs);
+    EXPECT_EQ(seen(layout, 2).text, u"\u00A0&lt;\u00A0"_qs);
     EXPECT_EQ(seen(layout, 3).text, u"•"_qs);
     MarkdownReveal caret;
     caret.selection = Range{2, 2};
     layout.load(lines, caret);
     EXPECT_TRUE(seen(layout, 1).text.startsWith("&copy;&nbsp;&#x1F680; &nope; &lt; so&shy;ft"))
         << "where the caret is, as it was written";
+}
+
+// Whoever presses Return sees what he gets. HTML says itself where its rows end.
+TEST_F(MarkdownLayouts, LinesOfTextAreRowsAndThoseOfHtmlFlow) {
+    MarkdownLayout layout;
+    const QStringList lines = {"one",    "*two",       "lines*  ",   "- item",  "  goes on", "> quote",
+                               "lazily", "[^1]: note", "    of two", "<p>text", "over",      "lines</p>"};
+    layout.load(lines, {});
+    for (int line = 1; line < lines.size(); ++line)
+        EXPECT_EQ(layout.stack().top(line) > layout.stack().top(line - 1), line < 10) << lines[line].toStdString();
+    EXPECT_EQ(seen(layout, 9).text, "text over lines");
 }
 
 // Drawings of characters and nested tables are nothing without it.
@@ -301,7 +313,6 @@ TEST_F(MarkdownLayouts, FormulasOnALineOfTheirOwnStandInTheMiddle) {
     MarkdownLayout layout;
     layout.setWidth(600);
     layout.load({"We have", "$$ a = b \\tag{1} $$", "and a $$b$$ c."}, {});
-    EXPECT_EQ(layout.styler().paragraph(0).to, 1);
     EXPECT_EQ(layout.boxRect(1).width(), 600);
     EXPECT_LT(layout.boxRect(2).width(), 100);
 }

@@ -126,16 +126,6 @@ void MarkdownStyler::styleParagraph(Draft& draft) const {
     styleSpans(draft, draft.content());
     styleInlineHtml(draft, draft.content());
     if (endsWithBackslash(draft.index) && !draft.isRevealed()) draft.hide({draft.line.range.to - 1, draft.line.range.to});
-    flowOn(draft);
-}
-
-// Into the next line of the paragraph.
-void MarkdownStyler::flowOn(Draft& draft) const {
-    if (draft.index + 1 == paragraph(draft.index).to || !isJoined(draft.index, draft.reveal)) return;
-    draft.look.flowsOn = true;
-    int end = draft.line.range.to;
-    while (end > draft.from && (text[end - 1] == u' ' || text[end - 1] == u'\t')) --end;
-    draft.hide({end, draft.line.range.to});
 }
 
 void MarkdownStyler::styleAlertTitle(Draft& draft, const AlertTitle& title) const {
@@ -156,7 +146,6 @@ void MarkdownStyler::styleFootnote(Draft& draft) const {
     const Range note{draft.line.contentStart, draft.line.range.to};
     styleSpans(draft, note);
     styleInlineHtml(draft, note);
-    flowOn(draft);
 }
 
 void MarkdownStyler::styleRule(Draft& draft) const {

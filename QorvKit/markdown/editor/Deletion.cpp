@@ -55,7 +55,7 @@ class Replacement {
             const Range before = gone;
             if (!isWhole())
                 gone.to = std::max(gone.to, std::min(firstLetter(document, text, lineOf(gone.to)), lineAt(gone.to).range.to));
-            if (const auto joined = LineNeighbours(document, text, gone, takesWords).separate(passage, withMarks({})))
+            if (const auto joined = LineNeighbours(document, text, gone).separate(passage, withMarks({})))
                 return joined;
             gone = before;
         }
@@ -65,10 +65,10 @@ class Replacement {
         const int start = kept.front().from, keptLine = behindBreak(start);
         EditDraft draft = withMarks(kept);
         if (isOwnLine && by.isEmpty() && isLineStart(gone.from)) draft.caret = gone.to;        // behind its marks
-        const auto separated = LineNeighbours(document, text, gone, true, keptLine).separate(passage, draft);
+        const auto separated = LineNeighbours(document, text, gone, keptLine).separate(passage, draft);
         if (separated || !isOwnLine || (kept = marksOfItems()).empty()) return separated;
         const int item = behindBreak(kept.front().from);
-        return LineNeighbours(document, text, gone, true, item).separate(passage, withMarks(kept));
+        return LineNeighbours(document, text, gone, item).separate(passage, withMarks(kept));
     }
 
    private:
@@ -102,7 +102,7 @@ class Replacement {
                                !marked.hasWords({gone.to, lineAt(gone.to).range.to});
         const bool isPlainNow = lineAt(gone.from).kind == Kind::heading && gone.from < lineAt(gone.from).contentStart;
         if (isPlainNow || isEmptied) {                 // "-" alone would make a heading of the line above
-            if (const auto written = LineNeighbours(document, text, gone, true).separate(passage, draft)) return *written;
+            if (const auto written = LineNeighbours(document, text, gone).separate(passage, draft)) return *written;
         }
         return draft.written(text);
     }
@@ -129,7 +129,7 @@ class Replacement {
             else draft.gone.back().from = draft.caret = document.prefixEnd(block.lines.to - 1);
             draft.put(draft.caret, by, true);
         }
-        const auto written = LineNeighbours(document, text, {open.from, close.to}, true).separate(passage, draft);
+        const auto written = LineNeighbours(document, text, {open.from, close.to}).separate(passage, draft);
         return written ? *written : asItIs();
     }
 
@@ -502,9 +502,7 @@ MarkdownStep apart(const MarkdownDocument& document, const QString& text, const 
         draft.gone.push_back(piece.range);
         if (&piece != &step.pieces.front()) draft.put(piece.range.from, piece.text, false);
     }
-    const MarkedText marked(document, text, all);
-    const bool takesWords = std::ranges::any_of(draft.gone, [&](const Range& gone) { return marked.hasWords(gone); });
-    const auto written = LineNeighbours(document, text, all, takesWords).separate(EditedPassage(document, text, all), draft);
+    const auto written = LineNeighbours(document, text, all).separate(EditedPassage(document, text, all), draft);
     return written ? stepOf(*written, text) : MarkdownStep::moving(range.to);
 }
 

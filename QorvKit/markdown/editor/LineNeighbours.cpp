@@ -11,9 +11,11 @@ namespace {
 using Kind = MarkdownDocument::Kind;
 using Prefix = MarkdownDocument::Prefix;
 
+// No item or quote may swallow it either.
 bool isSameLine(const MarkdownDocument& before, int line, const MarkdownDocument& after, int now) {
     const auto &was = before.lines[size_t(line)], &is = after.lines[size_t(now)];
-    return was.kind == is.kind && was.level == is.level && beginsItem(before, line) == beginsItem(after, now);
+    const bool isDeeper = is.listDepth + is.quoteDepth > was.listDepth + was.quoteDepth;
+    return was.kind == is.kind && was.level == is.level && beginsItem(before, line) == beginsItem(after, now) && !isDeeper;
 }
 
 }  // namespace
@@ -78,9 +80,9 @@ bool canJoin(const MarkdownDocument& document, QStringView text, const Range& go
     return first == last || isWhole || (isRunningText(above.kind) && isRunningText(below.kind)) || !hasHead || !hasTail;
 }
 
-LineNeighbours::LineNeighbours(const MarkdownDocument& document, QStringView text, const Range& edited, bool takesWords,
+LineNeighbours::LineNeighbours(const MarkdownDocument& document, QStringView text, const Range& edited,
                                std::optional<int> keptLine)
-    : document(document), text(text), edited(edited), takesWords(takesWords), keptLine(keptLine),
+    : document(document), text(text), edited(edited), keptLine(keptLine),
       first(document.lineIndex(edited.from)), last(document.lineIndex(edited.to)) {}
 
 bool LineNeighbours::isWhole() const {
@@ -122,13 +124,6 @@ std::optional<int> LineNeighbours::newUnderline(const EditedPassage& passage, co
     return {};
 }
 
-// Whoever deletes nothing but the space between two paragraphs wants them together,
-// and who writes a line between them wants it there.
-bool LineNeighbours::mayFlowTogether() const {
-    const bool endsBlank = first != last && document.lines[size_t(last)].kind == Kind::blank;
-    return !takesWords && (isWhole() || edited.isEmpty() || endsBlank);
-}
-
 bool LineNeighbours::areKept(const EditedPassage& passage, const WrittenEdit& written) const {
     const auto tried = passage.with(written.range, written.text);
     if (tried.endsOpen) return false;
@@ -146,9 +141,6 @@ bool LineNeighbours::areKept(const EditedPassage& passage, const WrittenEdit& wr
         const bool joinsKept = line == last && lineNew == keptNow;
         if (!joinsKept && !isKept(line, lineNew)) return false;
     }
-    const int nextNow = lineNow(written.placeOf(document.lines[size_t(last)].range.to)) + next - last;
-    const bool flowedOn = next > 0 && goesOnBelow(document, next - 1);
-    if (!flowedOn && !mayFlowTogether() && nextNow > 0 && goesOnBelow(now, nextNow - 1)) return false;
     if (keptLine && !isKept(document.lineIndex(*keptLine), keptNow)) return false;
     if (isWhole()) return true;
 

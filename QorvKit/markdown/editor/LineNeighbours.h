@@ -31,17 +31,15 @@ struct EditDraft {
     WrittenEdit written(QStringView text) const;
 };
 
-bool isRunningText(MarkdownDocument::Kind kind);   // which can flow on from one line to the next
+bool isRunningText(MarkdownDocument::Kind kind);   // which two lines can share
 bool beginsItem(const MarkdownDocument& document, int line);
 // What is left of the first and the last line of a range can stand in one.
 bool canJoin(const MarkdownDocument& document, QStringView text, const Range& gone);
 
 class LineNeighbours {
    public:
-    // `takesWords`: else somebody joins two lines on purpose.
     // `keptLine`: where the first line begins that stays one inside the edit.
-    LineNeighbours(const MarkdownDocument& document, QStringView text, const Range& edited, bool takesWords,
-                   std::optional<int> keptLine = {});
+    LineNeighbours(const MarkdownDocument& document, QStringView text, const Range& edited, std::optional<int> keptLine = {});
 
     // With blank lines between where they are needed. None: they don't help.
     std::optional<WrittenEdit> separate(const EditedPassage& passage, const EditDraft& draft) const;
@@ -52,12 +50,10 @@ class LineNeighbours {
     QString blankLike(int line) const;
     bool areKept(const EditedPassage& passage, const WrittenEdit& written) const;
     std::optional<int> newUnderline(const EditedPassage& passage, const WrittenEdit& written) const;
-    bool mayFlowTogether() const;
 
     const MarkdownDocument& document;
     const QStringView text;
     const Range edited;
-    const bool takesWords;
     const std::optional<int> keptLine;
     const int first, last;                         // the lines that it touches
 };

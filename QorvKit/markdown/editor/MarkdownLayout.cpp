@@ -192,8 +192,7 @@ void MarkdownLayout::restyle(const std::function<bool(const MarkdownLineLook&)>&
 // ---------------------------------------------------------------------------------------------------- Laying out
 
 Range MarkdownLayout::together(int line) const {
-    const bool isHtml = parsed.lines[size_t(line)].kind == Kind::html;
-    return isHtml ? *styles->construct(line) : styles->isJoined(line, revealed) ? styles->paragraph(line) : Range{line, line + 1};
+    return parsed.lines[size_t(line)].kind == Kind::html ? *styles->construct(line) : Range{line, line + 1};
 }
 
 void MarkdownLayout::renew(Stale& stale) {
@@ -225,9 +224,7 @@ std::vector<double> MarkdownLayout::estimates(const Range& range) const {
             case Kind::fenceOpen:
             case Kind::fenceClose: heights.push_back(measures.fenceHeight); break;
             case Kind::code: heights.push_back(std::max(std::ceil(rows), 1.0) * measures.codeLineHeight); break;
-            default:
-                heights.push_back((styles->paragraph(line).length() > 1 ? rows : std::max(std::ceil(rows), 1.0)) *
-                                  measures.lineHeight);
+            default: heights.push_back(std::max(std::ceil(rows), 1.0) * measures.lineHeight);
         }
     }
     return heights;
@@ -397,7 +394,7 @@ int MarkdownLayout::layOutBlock(int line) {
         const auto next = styled(++line);
         const bool showsNothing =
             std::ranges::all_of(next.looks.runs(), [](const auto& run) { return run.look->show == TextLook::Show::Nothing; });
-        const auto lineBreak = showsNothing ? TextLook::Show::Nothing : breakBefore(line);
+        const auto lineBreak = showsNothing ? TextLook::Show::Nothing : TextLook::Show::Sign;
         own.looks.append(TextLooks(1, std::make_shared<TextLook>(TextLook{.show = lineBreak, .font = measures.body})));
         own.looks.append(next.looks);
         own.frame.after = next.frame.after;
@@ -415,12 +412,6 @@ MarkdownStyler::Styled MarkdownLayout::styled(int line) {
     own.look = std::make_shared<MarkdownLineLook>(std::move(result.look));
     own.behind = result.state;
     return result;
-}
-
-TextLook::Show MarkdownLayout::breakBefore(int line) const {
-    const bool hasNone =
-        joinsWithoutBlank(source, parsed.lines[size_t(line) - 1].range.to, parsed.lines[size_t(line)].contentStart);
-    return hasNone ? TextLook::Show::Nothing : TextLook::Show::Sign;
 }
 
 const MarkdownLineLook& MarkdownLayout::look(int line) const {

@@ -104,7 +104,7 @@ class MarkdownLayout {
     void findChanged(Stale& stale);
     void reveal(const MarkdownReveal& next, Stale& stale);
     void renew(Stale& stale);
-    Range together(int line) const;                // lines that flow together have one block, so they are made together
+    Range together(int line) const;                // lines of HTML may flow together in one block, so they are made together
 
     Highlighter::State stateBefore(int line) const;
     bool isDue(int line) const;                    // to be laid out
@@ -120,7 +120,6 @@ class MarkdownLayout {
     bool layOutTables(double above, double below);
     const MarkdownTable::Cell* cell(const TableSpot& table, MarkdownTable::Place place) const;
     void layOutRows(int table, const Range& rows);
-    TextLook::Show breakBefore(int line) const;    // where it goes on in the block of the line above
     LinePosition inLine(int line, int position) const;
 
     MarkdownTheme colors;

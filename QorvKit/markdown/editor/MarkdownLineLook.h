@@ -52,7 +52,7 @@ struct MarkdownLineLook {
     bool hasUnderline = false, isRule = false;
     bool isCollapsed = false;                      // a fence that only pads its panel, or a line drawn as part of another
     bool isWidthDependent = false;                 // made for the width of the column, not only broken to it
-    bool flowsOn = false;                          // the next line goes on in the same paragraph
+    bool flowsOn = false;                          // of HTML: the next line goes on in the same paragraph
     std::shared_ptr<const TextBox> preview = {};   // below the source of what is being edited
     std::shared_ptr<MarkdownTable> table = {};
     bool isDrawnLater = false;                     // the drawing is still being made

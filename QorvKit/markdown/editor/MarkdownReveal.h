@@ -18,7 +18,6 @@ struct MarkdownReveal {
 
     std::optional<Range> selection;                // empty for a caret; in the whole text
     std::optional<Cell> cell;
-    bool showsBreaks = false;                      // somebody parts or joins the lines of that paragraph
 
     // An end of the range counts as inside.
     bool shows(const Range& range) const { return selection && range.from <= selection->from && selection->to <= range.to; }

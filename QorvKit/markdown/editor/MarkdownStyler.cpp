@@ -30,7 +30,6 @@ MarkdownStyler::MarkdownStyler(const MarkdownDocument& document, const QString& 
                                const MarkdownMetrics& metrics, MarkdownBoxes& boxes, double width)
     : document(document), text(text), theme(theme), metrics(metrics), width(width), boxes(boxes), places(document, metrics) {
     indexSpans();
-    findParagraphs();
     planHtml();
     readCodeBlocks();
     for (const auto& table : document.tables) {
@@ -71,35 +70,6 @@ std::span<const int> MarkdownStyler::spansOf(int line) const {
     return std::span(spanIndices).subspan(size_t(from), size_t(to - from));
 }
 
-void MarkdownStyler::findParagraphs() {
-    constexpr int mostJoined = 200;                // they are laid out at once
-    const auto& lines = document.lines;
-    const auto isFormula = [&](int line) {
-        const auto isWhole = [&](int span) { return isFormulaLine(document, text, document.spans[size_t(span)]); };
-        return QStringView(text).sliced(lines[size_t(line)].contentStart).startsWith(u"$$") &&
-               std::ranges::any_of(spansOf(line), isWhole);
-    };
-    const auto goesOn = [&](int line) {
-        return goesOnBelow(document, line) && !isFormula(line) && !isFormula(line + 1) && !endsWithBreak(line) &&
-               !QStringView(text).sliced(lines[size_t(line) + 1].contentStart).startsWith(u"<br");
-    };
-    paragraphs.reserve(lines.size());
-    for (int line = 0; line < int(lines.size()); ++line) {
-        const int first = line;
-        while (line + 1 < int(lines.size()) && line + 1 - first < mostJoined && goesOn(line)) ++line;
-        paragraphs.insert(paragraphs.end(), size_t(line + 1 - first), {first, line + 1});
-    }
-}
-
-// Two blanks, a backslash or a tag keep a line apart from the next.
-bool MarkdownStyler::endsWithBreak(int index) const {
-    const auto& line = document.lines[size_t(index)];
-    const QStringView words = QStringView(text).sliced(line.contentStart, line.range.to - line.contentStart);
-    const QStringView visible = trimBlanks(words);
-    const bool endsWithTag = visible.endsWith(u"<br>") || visible.endsWith(u"<br/>") || visible.endsWith(u"<br />");
-    return endsWithTag || words.endsWith(u"  ") || words.endsWith(u'\\') || alertTitle(document, text, index);
-}
-
 bool MarkdownStyler::isSpare(int index) const {
     if (index == 0 || document.lines[size_t(index)].kind != Kind::blank || document.lines[size_t(index) - 1].kind != Kind::html)
         return false;
@@ -112,11 +82,6 @@ bool MarkdownStyler::endsWithBackslash(int index) const {
     const auto& line = document.lines[size_t(index)];
     const bool hasNext = size_t(index) + 1 < document.lines.size() && document.lines[size_t(index) + 1].kind == Kind::paragraph;
     return hasNext && line.kind == Kind::paragraph && line.range.to > line.contentStart && text[line.range.to - 1] == u'\\';
-}
-
-bool MarkdownStyler::isJoined(int line, const MarkdownReveal& reveal) const {
-    const Range lines = paragraph(line);
-    return lines.length() > 1 && (!reveal.showsBreaks || !reveal.shows(textOf(lines)));
 }
 
 void MarkdownStyler::planHtml() {
@@ -206,7 +171,7 @@ size_t MarkdownStyler::signature(int index) const {
         const auto& above = document.lines[size_t(index) - 1];
         mixture.add(above.kind, above.quoteDepth, above.listDepth, places[index - 1].quoteBars.size(), above.index == line.index);
     }
-    mixture.add(index > paragraph(index).from, index + 1 < paragraph(index).to, endsWithBackslash(index), isSpare(index));
+    mixture.add(endsWithBackslash(index), isSpare(index));
     // A heading may have several lines above its underline.
     if (line.kind == Kind::heading) {
         for (const int beside : {index - 1, index + 1}) {
@@ -239,7 +204,6 @@ size_t MarkdownStyler::revealKey(int index, const MarkdownReveal& reveal) const 
     else if (line.kind == Kind::tableHeader && reveal.cell && reveal.cell->table == line.index)
         mixture.add(3, reveal.cell->row, reveal.cell->column, reveal.cell->text.from - line.range.from,
                     reveal.cell->text.length());
-    if (paragraph(index).length() > 1 && !isJoined(index, reveal)) mixture.add(6);
     if (line.kind == Kind::setextUnderline && index > 0 && reveal.shows(textOf({index - 1, index + 1}))) mixture.add(4);
     for (const int each : spansOf(index)) {
         const auto& span = document.spans[size_t(each)];
@@ -255,7 +219,6 @@ Range MarkdownStyler::revealedLines(const MarkdownReveal& reveal) const {
     const auto include = [&](const Range& more) { lines = {std::min(lines.from, more.from), std::max(lines.to, more.to)}; };
     for (const int line : {first, last}) {
         if (const auto whole = construct(line)) include(*whole);
-        include(paragraph(line));
         for (const int each : spansOf(line)) {
             const auto& span = document.spans[size_t(each)];
             if (reveal.shows({span.start, span.end})) include({document.lineIndex(span.start), document.lineIndex(span.end) + 1});

@@ -44,9 +44,6 @@ class MarkdownStyler {
     // Of a code block, a table or an HTML block: the numbers of its lines. None for any other line.
     std::optional<Range> construct(int line) const;
     bool showsFigure(int line, const MarkdownReveal& reveal) const;        // the whole construct is one drawing
-    // The lines that are one paragraph, without a break between them: where nobody works on it, it is shown as that.
-    Range paragraph(int line) const { return paragraphs[size_t(line)]; }
-    bool isJoined(int line, const MarkdownReveal& reveal) const;
     int firstVisible(int line) const;              // behind indentation, quote and list marks; those of headings stay reachable
 
     // The looks of a part of a line, as a table cell shows it. `isOpen`: with all marks, for the cell that is being edited.
@@ -68,10 +65,8 @@ class MarkdownStyler {
     struct Draft;                                  // a line while it is being styled
 
     void indexSpans();
-    void findParagraphs();
-    bool endsWithBreak(int line) const;
     bool isSpare(int line) const;                  // a blank line that only sets off a comment from what is above it
-    bool endsWithBackslash(int line) const;        // which breaks it from the next
+    bool endsWithBackslash(int line) const;        // a mark in front of a line break
     void planHtml();
     void readCodeBlocks();
     std::span<const int> spansOf(int line) const;
@@ -83,7 +78,6 @@ class MarkdownStyler {
     void styleHeading(Draft& draft) const;
     void styleUnderline(Draft& draft) const;
     void styleParagraph(Draft& draft) const;
-    void flowOn(Draft& draft) const;
     void showReferences(Draft& draft, const Range& within) const;
     void styleAlertTitle(Draft& draft, const AlertTitle& title) const;
     void styleFootnote(Draft& draft) const;
@@ -112,7 +106,6 @@ class MarkdownStyler {
 
     MarkdownBoxes& boxes;
     MarkdownPlaces places;
-    std::vector<Range> paragraphs;                 // of each line
     std::vector<int> spanIndices, spanStarts;      // of each line in `spanIndices`, and the end
     std::vector<HtmlBlock> htmlBlocks;
     std::vector<size_t> htmlSignatures;

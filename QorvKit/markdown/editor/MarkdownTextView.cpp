@@ -136,9 +136,6 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         composed.reset();
         atRowEnd = false;
         tellEdit(*this, *this, outcomes);
-        const auto& selection = editor->selection;
-        if (edit.removed != edit.inserted)
-            brokenLine = selection && hasKeyboard() ? std::optional(selection->head.row) : std::nullopt;
         page.change(lines(), edit, [this] { return reveal(); });
         contentChanged();
         if (const auto before = std::exchange(beforeChange, {})) {
@@ -153,7 +150,6 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         heldPipe.clear();
         recent = {};
         composed.reset();
-        if (const auto& selection = editor->selection; !selection || !worksOnBreaks(selection->head.row)) brokenLine.reset();
         atRowEnd = false;
         updateReveal();
         restCaret();
@@ -232,10 +228,8 @@ TextPosition MarkdownTextView::positionOf(int offset) const {
     return {at.line, at.column};
 }
 
-// It may go on over the ends of lines.
 Range MarkdownTextView::rangeOf(const SearchMatch& match) const {
-    const int start = page.offset({match.line, 0});
-    return {start + match.range.from, std::min(start + match.range.to, int(page.text().size()))};
+    return {page.offset({match.line, match.range.from}), page.offset({match.line, match.range.to})};
 }
 
 MarkdownReveal MarkdownTextView::reveal() const {
@@ -246,22 +240,12 @@ MarkdownReveal MarkdownTextView::reveal() const {
         const Range range = offsets(*selection);
         result.cell = cellHolding(page.document(), page.text(), range);
         if (!result.cell) result.selection = range;
-        result.showsBreaks = worksOnBreaks(selection->head.row);
     } else if (currentMatch >= 0 && currentMatch < matches.size()) {
         const SearchMatch& match = matches[currentMatch];
         const Range range = rangeOf(match);
         if (!cellHolding(page.document(), page.text(), range)) result.selection = range;
     }
     return result;
-}
-
-// The lines of a paragraph flow together, so a click moves nothing below the pointer. Whoever presses Return sees his line.
-bool MarkdownTextView::worksOnBreaks(int line) const {
-    if (!brokenLine || *brokenLine >= page.lineCount()) return false;
-    const auto [from, to] = std::minmax(line, *brokenLine);
-    for (int each = from; each < to; ++each)
-        if (!goesOnBelow(page.document(), each)) return false;
-    return true;
 }
 
 // While a button is held everything stays where it is.

@@ -200,9 +200,6 @@ class MarkdownTextView : public QWidget, public TextEditor {
     QList<SearchMatch> matches;
     int currentMatch = -1;
 
-    std::optional<int> brokenLine;                 // where the last line break came or went; its paragraph shows them all
-    bool worksOnBreaks(int line) const;
-
     enum class Beside { none, above, below };
     Beside besideTable = Beside::none;             // the caret stands on an empty row that is only shown
 
