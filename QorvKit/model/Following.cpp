@@ -51,15 +51,15 @@ Task<> Following::upToDate() const {
     co_await project.changes.settled();
 }
 
-// What a refresh sets off is a part of it, when it comes to the rest after it.
-void Following::endWork() {
-    if (!project.isRefreshing.peek()) lastRefresh = seconds();
+void Following::endWork(double begun) {
+    if (!project.isRefreshing.peek() && begun <= lastRefresh) lastRefresh = seconds();
 }
 
 void Following::scheduleRefresh() {
     if (scheduledRefresh.running()) return;
     // A build, or a save at every letter, must not keep a core busy where a refresh takes long.
-    const double rest = std::max(1.0, 5 * (lastRefresh - refreshBegan)), sinceLast = seconds() - lastRefresh;
+    // One that took minutes has waited for a disk, though, and says nothing about the next.
+    const double rest = std::clamp(5 * (lastRefresh - refreshBegan), 1.0, 30.0), sinceLast = seconds() - lastRefresh;
     const auto delay = std::chrono::milliseconds(sinceLast < rest - 0.25 ? int(1000 * (rest - sinceLast)) : 250);
     scheduledRefresh = after(delay, weakly(project.shared_from_this(), [this] {
         if (project.isRefreshing.peek()) {
@@ -91,7 +91,6 @@ Task<> Following::reload() {
     project.errorMessage.set(problem);
     project.hasLoaded.set(true);
     project.isRefreshing.set(false);
-    lastRefresh = seconds();
     startWatching();
 
     project.reloadStaleLog();
@@ -103,6 +102,7 @@ Task<> Following::reload() {
         });
     }
     if (project.onRefreshed) project.onRefreshed(project);
+    lastRefresh = seconds();
     const bool wasMissed = std::exchange(isSeenByRefresh, false) && problem;
     if (std::exchange(changedMeanwhile, false) || wasMissed) scheduleRefresh();
     if (std::exchange(refreshQueued, false)) refresh();
@@ -168,7 +168,7 @@ Task<> Following::findGitDirectory() {
 
 // The list does not wait for it. What is known already costs no Git.
 void Following::countLines() {
-    counting.queue(project.weak_from_this(), [this]() -> Task<> {
+    counting.queue(project.weak_from_this(), [this, begun = seconds()]() -> Task<> {
         const int timesStill = project.work->isStill() ? -1 : project.work->timesStill();
         auto [known, isNew] = co_await background([shown = project.status.peek(), before = lineCounts, repo = project.url] {
             RepoStatus status = shown;
@@ -180,7 +180,7 @@ void Following::countLines() {
         // While Git worked the files were not what the user has. They are counted again after that.
         if (isNew && timesStill == project.work->timesStill())
             project.changes.ask([this](ChangesAsked& asked) { asked.counts = lineCounts; });
-        endWork();
+        endWork(begun);
     });
 }
 

@@ -34,7 +34,9 @@ class Following {
     Task<> upToDate() const;                       // waits until every refresh and tick that was asked for has ended
     void startWatching();
     void stopWatching();
-    void endWork();
+    // Listing files and the like are a part of the refresh that has set them off, when it comes to the rest after it. What began
+    // later, in `seconds()`, is none.
+    void endWork(double begun);
     void followIgnored();
 
     struct Renamed {

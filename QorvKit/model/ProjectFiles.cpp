@@ -32,12 +32,12 @@ void ProjectFiles::reload() {
     }
     if (!isOutdated()) return;
     if (!index) isLoading.set(true);
-    reloading.replace(project.weak_from_this(), [this]() -> Task<> {
+    reloading.replace(project.weak_from_this(), [this, begun = seconds()]() -> Task<> {
         do {
             reloadQueued = false;
             co_await reloadOnce();
         } while (reloadQueued && isOutdated());
-        project.following.endWork();
+        project.following.endWork(begun);
     });
 }
 

@@ -86,6 +86,20 @@ TEST(Refresh, ReadsABurstOfWritesFewTimes) {
     EXPECT_LE(watched.refreshes, 3);
 }
 
+// The tree reads the files whenever it comes into view, which is no part of a refresh an hour ago.
+TEST(Refresh, HearsOfAChangeAfterAQuietHour) {
+    Watched watched;
+    watched.rest();
+    FakeClock clock;
+    clock.advance(1h);
+    watched.project->files.reload();
+    EXPECT_TRUE(waitFor([&] { return watched.project->files.index && !watched.project->files.isLoading.peek(); }));
+    put(watched.repo, "new.txt", "2\n");
+    EXPECT_TRUE(waitFor([&] { return watched.project->files.isStale; }));          // it was heard of
+    clock.advance(1s);
+    EXPECT_TRUE(watched.project->isRefreshing.peek());
+}
+
 // A build writes into an ignored folder, which nobody watches; a change that counts is heard of as before.
 TEST(Refresh, RestsWhileABuildWrites) {
     Watched watched;
