@@ -6,12 +6,15 @@
 #include "git/history/Changes.h"
 #include "git/remotes/NetworkPrograms.h"
 #include "git/status/RepoStatus.h"
+#include "platform/files/files.h"
 #include "platform/tasks/quietly.h"
 #include "refusal.h"
 #include "support/repository.h"
 #include "support/sshd.h"
 
 #include <gtest/gtest.h>
+
+#include <unistd.h>
 
 namespace qorv {
 namespace {
@@ -62,6 +65,42 @@ TEST_F(Fetching, TakesWhatItCanWhereNamesClash) {
     EXPECT_TRUE(Git::fetchAll(mine.location()).isEmpty());
 }
 
+// "How to clone all branches" says `--mirror`, which writes onto the user's own.
+TEST_F(Fetching, ForgetsNothingButWhatShowsARemote) {
+    mine.git({"push", "--quiet", "origin", "main:gone"});
+    shared.git({"branch", "--quiet", "--delete", "--force", "gone"});
+    mine.git({"branch", "work"});
+    mine.git({"tag", "own"});
+    mine.git({"notes", "add", "--message=own"});
+    const QString notes = mine.git({"rev-parse", "refs/notes/commits"});
+    mine.git({"config", "fetch.prune", "true"});
+    mine.git({"config", "fetch.pruneTags", "true"});
+    const auto isWhole = [&] {
+        return mine.status({"rev-parse", "--quiet", "--verify", "refs/heads/work"}) == 0 &&
+               mine.status({"rev-parse", "--quiet", "--verify", "own"}) == 0 &&
+               mine.git({"rev-parse", "refs/notes/commits"}) == notes;
+    };
+    for (const char* rule : {"+refs/heads/*:refs/heads/*", "+refs/tags/*:refs/tags/*", "+refs/notes/*:refs/notes/*"}) {
+        mine.git({"config", "--add", "remote.origin.fetch", rule});
+        mine.git({"update-ref", "refs/remotes/origin/gone", "HEAD"});
+        Git::fetchQuietly(mine.location());
+        EXPECT_TRUE(isWhole()) << rule;
+        EXPECT_EQ(mine.git({"branch", "--remotes"}), "  origin/main") << rule;
+        mine.git({"switch", "--quiet", "--detach"});
+        Git::fetchAll(mine.location());
+        Git::fetchFrom("origin", mine.location());
+        EXPECT_TRUE(isWhole()) << rule;
+        mine.git({"switch", "--quiet", "main"});
+        mine.git({"config", "--unset-all", "remote.origin.fetch", "notes|tags|heads/\\*$"});
+    }
+    // Where the server has a branch too, nobody's commits are replaced by those there.
+    const QString own = mine.commit("own", "a", "mine\n");
+    mine.git({"switch", "--quiet", "work"});
+    mine.git({"config", "--replace-all", "remote.origin.fetch", "+refs/*:refs/*"});
+    Git::fetchQuietly(mine.location());
+    EXPECT_EQ(mine.git({"rev-parse", "main"}), own);
+}
+
 // An unpacked folder names them; but so do people, for one repository of theirs.
 TEST_F(Fetching, GoesByItselfOnlyWhereTheUserHasGone) {
     const test::Host host;
@@ -101,6 +140,42 @@ TEST_F(Fetching, GoesByItselfOnlyWhereTheUserHasGone) {
         mine.git({"-C", "it's inside", "config", "core.sshCommand", script});
         EXPECT_FALSE(Git::mayFetchByItself(location));
     }
+}
+
+// Their commits are there when a pull wants them. What lies hidden in an unpacked folder stays alone.
+TEST_F(Fetching, GoesByItselfIntoSubmodulesThatAreCheckedOut) {
+    const test::Repository inside;
+    inside.commit("base");
+    mine.git({"submodule", "--quiet", "add", inside.path(), "seen"});
+    mine.git({"submodule", "--quiet", "add", inside.path(), "hidden"});
+    mine.commit("with submodules");
+    mine.git({"push", "--quiet", "origin", "main"});
+    const test::Repository theirs;
+    const test::Host host;
+    for (const Location& location : {mine.location(), host.location(mine.path())}) {
+        const QString next = inside.commit("next");
+        theirs.git({"pull", "--quiet", shared.path(), "main"});
+        for (const char* path : {"seen", "hidden"}) theirs.git({"update-index", "--cacheinfo", "160000," + next + ',' + path});
+        theirs.git({"commit", "--quiet", "--message=moved"});
+        theirs.git({"push", "--quiet", shared.path(), "HEAD:main"});
+        mine.remove("hidden");
+        files::makeFolders(mine.path("hidden"));   // empty, as a clone leaves it
+        mine.git({"config", "--file=.git/modules/hidden/config", "remote.origin.uploadpack", script});
+        Git::fetchQuietly(location);
+        EXPECT_FALSE(mine.has("ran"));
+        EXPECT_EQ(mine.git({"-C", mine.path("seen"), "rev-parse", "origin/main"}), next);
+    }
+}
+
+// One that leads back to its own repository would be asked without end.
+TEST_F(Fetching, FollowsNoLinksInPlaceOfSubmodules) {
+    for (const char* name : {"one", "two"}) {
+        mine.git({"update-index", "--add", "--cacheinfo", "160000," + mine.head() + ',' + name});
+        ASSERT_EQ(symlink(".", mine.path(name).toUtf8().constData()), 0);
+    }
+    const test::Host host;
+    for (const Location& location : {mine.location(), host.location(mine.path())})
+        EXPECT_EQ(Git::checkedOutSubmodules(location), QStringList());
 }
 
 // Whatever reads a clone without contents fetches them.

@@ -1,6 +1,7 @@
 #include "git/remotes/Fetching.h"
 
 #include "git/Configuration.h"
+#include "git/Fields.h"
 #include "git/Git.h"
 #include "git/Said.h"
 #include "git/remotes/NetworkPrograms.h"
@@ -17,21 +18,46 @@ namespace {
 // Pruning must not reach tags: those made here, and nowhere else, would go.
 const QStringList forgettingBranches = {"--prune", "--no-prune-tags"};
 
+struct FetchedRemote {
+    QString name;
+    QStringList shown = {};                        // its rules that write below refs/remotes/, where it is merely shown
+    // Others write onto what is the user's own: a clone made with `--mirror` has his branches, tags and
+    // stashes where those of the server go.
+    bool isMirror = false;
+};
+
 bool isYes(const std::optional<QString>& value) {
     static const QSet<QString> no = {"false", "no", "off", "0", ""};
     return !value || !no.contains(value->toLower());
 }
 
-QStringList fetchedRemotes(const Location& repo) {
+FetchedRemote remoteIn(const QList<ConfigEntry>& settings, const QString& name) {
+    FetchedRemote remote{name};
+    QStringList exceptions;
+    for (const ConfigEntry& entry : settings) {
+        if (entry.subsection != name || entry.variable != "fetch" || !entry.value) continue;
+        const QString target = entry.value->section(':', 1);
+        if (entry.value->startsWith('^')) exceptions.append(*entry.value);
+        else if (target.startsWith("refs/remotes/")) remote.shown.append(*entry.value);
+        else if (!target.isEmpty()) remote.isMirror = true;
+    }
+    if (!remote.shown.isEmpty()) remote.shown += exceptions;
+    return remote;
+}
+
+QList<FetchedRemote> fetchedRemotes(const Location& repo) {
+    const QList<ConfigEntry> settings = configEntries("remote", "", repo);
     QStringList names;
     QSet<QString> left;
-    for (const ConfigEntry& entry : configEntries("remote", "", repo)) {
+    for (const ConfigEntry& entry : settings) {
         const QString& name = entry.subsection;
         if (entry.variable == "url" && !name.isEmpty() && !names.contains(name)) names.append(name);
         if ((entry.variable == "skipfetchall" || entry.variable == "skipdefaultupdate") && isYes(entry.value)) left.insert(name);
     }
-    names.removeIf([&](const QString& name) { return left.contains(name); });
-    return names;
+    QList<FetchedRemote> remotes;
+    for (const QString& name : names)
+        if (!left.contains(name)) remotes.append(remoteIn(settings, name));
+    return remotes;
 }
 
 bool isUnknownOption(const Failure& failure) { return failure.code == 129; }
@@ -47,33 +73,77 @@ bool hasOnlyKeptTags(const Failure& failure) {
     return std::ranges::any_of(lines, isKeptTag) && std::ranges::none_of(lines, isProblem);
 }
 
-void fetch(const QString& remote, const QStringList& options, const Location& repo, const RunOptions& how = {}) {
+// Where `forgetting` says nothing, Git forgets branches as the user has set it up.
+void fetch(const FetchedRemote& remote, const QStringList& forgetting, const Location& repo, const RunOptions& how = {}) {
+    const QStringList options = remote.isMirror ? QStringList("--no-prune") : forgetting;
     // With `--quiet` Git would not say which refs it has refused.
     const auto run = [&](const QStringList& more) {
-        runData(QStringList("fetch") + more + options + QStringList{"--", remote}, repo, how);
+        runData(QStringList("fetch") + more + options + QStringList{"--", remote.name}, repo, how);
     };
     try {
         run({"--no-write-fetch-head"});
     } catch (const Failure& failure) {
         // "topic" has made room for "topic/one".
-        const bool isInTheWay = options != forgettingBranches && says(failure.text, Said::refInTheWay);
+        const bool isInTheWay = options.isEmpty() && says(failure.text, Said::refInTheWay);
         if (isInTheWay) fetch(remote, forgettingBranches, repo, how);
         else if (isUnknownOption(failure)) run({});          // Git before 2.29
         else if (!hasOnlyKeptTags(failure)) throw;
     }
 }
 
+FetchedRemote remoteNamed(const QString& name, const Location& repo) {
+    return remoteIn(configEntries("remote", "", repo), name);
+}
+
+// ---------------------------------------------------------------------------------------------------- By itself
+
+bool entersSubmodules(const Location& repo) {
+    const auto forbids = [](const ConfigEntry& entry) { return entry.variable == "recursesubmodules" && !isYes(entry.value); };
+    return std::ranges::none_of(configEntries("fetch", "", repo), forbids);
+}
+
+// Those that stand at another commit in what was fetched since.
+QStringList movedSince(const QStringList& before, const QStringList& submodules, const Location& repo) {
+    QByteArray known;
+    for (const QString& commit : before) known += '^' + commit.toLatin1() + '\n';
+    const QStringList command = {literalPathspecs, "log", "-z", "-m", "--format=", "--name-only", "--no-renames",
+                                 "--ignore-submodules=none", "--remotes", "--stdin", "--"};
+    QStringList moved = namesIn(runData(command + submodules, repo, {.input = known, .startsByItself = true}));
+    moved.removeDuplicates();
+    return moved;
+}
+
+// Only what merely shows a remote. Its progress shows that a server is still there.
+void fetchShown(const Location& repo) {
+    // Git would also go into submodules that aren't checked out: an unpacked folder may have some whose
+    // settings nobody has looked at.
+    const QStringList submodules = checkedOutSubmodules(repo);
+    const QStringList command = {"fetch", "--progress", "--no-write-fetch-head", "--no-recurse-submodules", "--refmap="};
+    const auto commits = [&] { return namesIn(runData({"for-each-ref", "--format=%(objectname)", "refs/remotes"}, repo), '\n'); };
+    const QStringList before = submodules.isEmpty() ? QStringList() : commits();
+    for (const FetchedRemote& remote : fetchedRemotes(repo)) {
+        if (remote.shown.isEmpty()) continue;
+        try {
+            runData(command + forgettingBranches + QStringList{"--", remote.name} + remote.shown, repo, {.startsByItself = true});
+        } catch (const Failure& failure) {
+            if (isUnknownOption(failure)) return;  // it would disturb others
+        }
+    }
+    if (submodules.isEmpty() || !entersSubmodules(repo)) return;
+    for (const QString& path : movedSince(before, submodules, repo)) fetchShown(repo.child(path));
+}
+
 }  // namespace
 
 QList<AwayRemote> fetchAll(const Location& repo) {
-    const QStringList remotes = fetchedRemotes(repo);
+    const QList<FetchedRemote> remotes = fetchedRemotes(repo);
     QList<AwayRemote> away;
-    for (const QString& remote : remotes) {
+    for (const FetchedRemote& remote : remotes) {
         try {
             fetch(remote, forgettingBranches, repo);
         } catch (const Failure& problem) {
             if (remotes.size() == 1) throw;
-            away.append({remote, problem});
+            away.append({remote.name, problem});
         }
     }
     if (!away.isEmpty() && away.size() == remotes.size()) throw Failure{away.first().problem};
@@ -82,14 +152,14 @@ QList<AwayRemote> fetchAll(const Location& repo) {
 }
 
 void fetchFrom(const QString& remote, const Location& repo) {
-    fetch(remote, {}, repo);
+    fetch(remoteNamed(remote, repo), {}, repo);
     rememberGoingToNetwork(repo);
 }
 
 // Where a branch is missing, Git keeps silent about it, unless it is asked for by name.
 bool fetchWith(const QString& ref, const QString& remote, const Location& repo) {
     try {
-        fetch(remote, {}, repo, {.settings = {{fill("remote.%1.fetch", remote), ref}}});
+        fetch(remoteNamed(remote, repo), {}, repo, {.settings = {{fill("remote.%1.fetch", remote), ref}}});
     } catch (const Failure& failure) {
         if (!says(failure.text, Said::refMissingThere)) throw;
         return false;
@@ -98,17 +168,8 @@ bool fetchWith(const QString& ref, const QString& remote, const Location& repo) 
     return true;
 }
 
-// Its progress shows that a server is still there.
 void fetchQuietly(const Location& repo) {
-    if (!mayFetchByItself(repo)) return;
-    for (const QString& remote : fetchedRemotes(repo)) {
-        try {
-            runData(QStringList{"fetch", "--progress", "--no-write-fetch-head"} + forgettingBranches + QStringList{"--", remote},
-                    repo, {.startsByItself = true});
-        } catch (const Failure& failure) {
-            if (isUnknownOption(failure)) return;  // it would disturb others
-        }
-    }
+    if (mayFetchByItself(repo)) fetchShown(repo);
 }
 
 }  // namespace qorv::Git

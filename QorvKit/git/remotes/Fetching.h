@@ -19,7 +19,7 @@ struct AwayRemote {
 QList<AwayRemote> fetchAll(const Location& repo);
 
 // The same without him: it asks for no password, and runs nothing that the repository names, as long as he has not gone to the
-// network there himself. Whatever fails, fails silently.
+// network there himself. Only `refs/remotes/` changes. Whatever fails, fails silently.
 void fetchQuietly(const Location& repo);
 
 // For the user, from one remote; forgets branches only where they are in the way.

@@ -50,7 +50,7 @@ QString programsIn(QByteArrayView answer) {
 }
 
 // Where they would lie; most may not be there.
-QStringList submodules(const Location& repo) {
+QStringList submodulesInIndex(const Location& repo) {
     QByteArray entries;
     if (const auto host = repo.sshTarget()) {
         const QString swap = " | tr '\\000\\012' '\\012\\000'";
@@ -67,11 +67,12 @@ QStringList submodules(const Location& repo) {
     return paths;
 }
 
-bool isPopulated(const Location& submodule) {
-    if (const auto host = submodule.sshTarget())
-        return SSHSession::run("[ -e " + quoteShell(hostPath(submodule.child(".git"))) + " ]", *host).status == 0;
-    return files::exists(submodule.child(".git").path());
-}
+// The same of a host, for all paths at once.
+const QString checkedOutThere = R"sh(cd -- %1 && here=$(pwd -P) && set --%2 || exit
+for path; do
+  [ -e "./$path/.git" ] && [ "$(cd "./$path" && pwd -P)" = "${here%/}/$path" ] && printf '%s\0' "$path"
+done
+exit 0)sh";
 
 struct Known {
     std::mutex lock;
@@ -111,12 +112,27 @@ QByteArray configurationOf(const Location& repo) {
 
 }  // namespace
 
+// One behind a link is none to Git either. It could lead back here, and so on without end.
+QStringList checkedOutSubmodules(const Location& repo) {
+    QStringList paths = submodulesInIndex(repo);
+    if (paths.isEmpty()) return {};
+    if (const auto host = repo.sshTarget()) {
+        QString all;
+        for (const QString& path : paths) all += ' ' + quoteShell(path);
+        return namesIn(SSHSession::run(fill(checkedOutThere, quoteShell(hostPath(repo)), all), *host).output);
+    }
+    const QString here = realPath(repo.path());
+    paths.removeIf([&](const QString& path) {
+        const QString folder = join(here, path);
+        return !files::exists(join(folder, ".git")) || realPath(folder) != folder;
+    });
+    return paths;
+}
+
 QString networkPrograms(const Location& repo) {
     QString programs = programsIn(runData(questionAboutOwnEntries(sections), repo, {.okStatuses = {0, 1}}));
-    for (const QString& path : submodules(repo)) {
-        const Location submodule = repo.child(path);
-        if (!isPopulated(submodule)) continue;
-        const QString inside = networkPrograms(submodule);
+    for (const QString& path : checkedOutSubmodules(repo)) {
+        const QString inside = networkPrograms(repo.child(path));
         if (!inside.isEmpty()) programs += path + '\n' + inside;
     }
     return programs;

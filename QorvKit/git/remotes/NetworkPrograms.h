@@ -13,6 +13,8 @@
 
 namespace qorv::Git {
 
+QStringList checkedOutSubmodules(const Location& repo);      // their paths; throws as Git does
+
 // Those settings as one text, with those of submodules, since a fetch goes into them too. Empty: there
 // are none. Throws as Git does.
 QString networkPrograms(const Location& repo);
