@@ -4,6 +4,7 @@
 #include "platform/tasks/background.h"
 #include "support/application.h"
 #include "support/folder.h"
+#include "support/leftovers.h"
 
 #include <gtest/gtest.h>
 
@@ -19,6 +20,8 @@ struct FreshTemporaryFolder : testing::EmptyTestEventListener {
 int runTests() {
     // Nothing of the person who runs the tests is read or written.
     const qorv::test::Folder home;
+    qorv::test::removeAtOurEnd(home.path().toUtf8());
+    qputenv("TMPDIR", home.path().toUtf8());       // so that all others lie in it
     for (auto variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"}) {
         qputenv(variable, home.path().toUtf8() + '/' + variable);
     }

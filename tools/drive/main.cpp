@@ -16,6 +16,7 @@
 #include "platform/text/json.h"
 #include "remote/PasswordRelay.h"
 #include "remote/ProxyRelay.h"
+#include "support/leftovers.h"
 
 #include <QCoreApplication>
 #include <QJsonArray>
@@ -83,6 +84,7 @@ struct TemporaryFolder {
         char name[] = "/tmp/qorvel-drive-XXXXXX";
         if (!mkdtemp(name)) throw Error{"There is no room in /tmp"};
         path = name;
+        test::removeAtOurEnd(name);
     }
     ~TemporaryFolder() { files::removeItem(path); }
     QString path;
