@@ -53,29 +53,25 @@ MarkdownPanes::MarkdownPanes(ViewerModel& viewer) : viewer(viewer) {}
 
 // ---------------------------------------------------------------------------------------------------- Modes
 
-void MarkdownPanes::updateMode() {
+std::optional<MarkdownMode> MarkdownPanes::modeOfShown() const {
     const bool isText = *viewer.shown && *viewer.document && viewer.document->isText();
-    const bool hasKeyboard = viewer.isKeyboardInViewer();
+    if (!isText || !isMarkdown(viewer.shown->path)) return {};
     // Another program may turn a file into a change while somebody works in it.
-    if (mode.peek() && isText && shownFile == ShownFile{viewer.shown->root, viewer.shown->path} && hasKeyboard) return;
-    std::optional<MarkdownMode> next;
-    if (isText && isMarkdown(viewer.shown->path)) {
-        const bool isFile = viewer.document->isPlainFile;
-        const auto& kept = viewer.settings.viewer;
-        const QString& wanted = isFile ? kept.markdownFileView.peek() : kept.markdownDiffView.peek();
-        const auto known = std::ranges::find(modeNames, wanted, [](const auto& each) { return QString(each.second); });
-        next = known != std::end(modeNames) ? known->first : isFile ? MarkdownMode::rendered : MarkdownMode::source;
-    }
-    const bool takesKeyboardAlong = mode.peek() != next && hasKeyboard;
-    showMode(next);
-    if (takesKeyboardAlong) modeSettled = after(0ms, [this] { viewer.focusToRead(); });        // when the other view is there
+    const bool isSame = mode.peek() && shownFile == ShownFile{viewer.shown->root, viewer.shown->path};
+    if (isSame && viewer.isKeyboardInViewer()) return mode.peek();
+    const bool isFile = viewer.document->isPlainFile;
+    const auto& kept = viewer.settings.viewer;
+    const QString& wanted = isFile ? kept.markdownFileView.peek() : kept.markdownDiffView.peek();
+    const auto known = std::ranges::find(modeNames, wanted, [](const auto& each) { return QString(each.second); });
+    if (known != std::end(modeNames)) return known->first;
+    return isFile ? MarkdownMode::rendered : MarkdownMode::source;
 }
 
-// Source and rendered text read differently, so each has hits of its own.
-void MarkdownPanes::showMode(std::optional<MarkdownMode> next) {
-    if (mode.peek() == next) return;
+void MarkdownPanes::followShown() {
+    const auto next = modeOfShown();
+    const bool takesKeyboardAlong = mode.peek() != next && viewer.isKeyboardInViewer();
     mode.set(next);
-    viewer.find->searchAnew();
+    if (takesKeyboardAlong) modeSettled = after(0ms, [this] { viewer.focusToRead(); });        // when the other view is there
 }
 
 bool MarkdownPanes::showsSource() const { return mode.peek() != MarkdownMode::rendered; }
@@ -93,7 +89,8 @@ void MarkdownPanes::setMode(MarkdownMode next) {
     std::optional<std::pair<int, double>> place;
     if (auto* text = textAlone()) place = text->topVisibleLine();
     else if (viewer.container) place = viewer.container->canvas->topVisibleLine();
-    showMode(next);
+    mode.set(next);
+    viewer.find->searchAnew();
     modeSettled = after(0ms, [this, place, hadKeyboard] {          // when the other view is there
         if (place) align(*place);
         if (hadKeyboard) viewer.focusToRead();

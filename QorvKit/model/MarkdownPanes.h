@@ -45,14 +45,14 @@ class MarkdownPanes final {
 
     bool showsSource() const;                      // the code view is in sight
     MarkdownTextView* textAlone() const;           // the live one; none: the source is in sight too
-    void updateMode();                             // another text is shown
+    std::optional<MarkdownMode> modeOfShown() const;           // the one that the shown text begins in
+    void followShown();                            // to that mode
     void sync();                                   // the live view shows what is shown
     void align(std::pair<int, double> place);      // to a line, and which part of it has gone
     void showCaretInBoth();
     void giveKeyboardLater();                      // to the live view, if there is none yet and it is wanted
 
    private:
-    void showMode(std::optional<MarkdownMode> mode);
     void followOptions();
     void scrolled(QWidget* pane);
 

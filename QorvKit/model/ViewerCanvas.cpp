@@ -5,6 +5,7 @@
 #include "model/AnnotationHover.h"
 #include "model/BlameColumn.h"
 #include "model/Find.h"
+#include "model/MarkdownPanes.h"
 #include "model/ViewerModel.h"
 #include "settings/ViewerSettings.h"
 
@@ -30,7 +31,7 @@ void ViewerModel::attach(CodeScrollContainer& next) {
     next.onUserScroll = weakly(shared_from_this(), [this] { noteLookedElsewhere(); });
     next.onDividerPlaced = weakly(shared_from_this(), [this](std::optional<double> x) { dividerX.set(x); });
 
-    next.show(*document, canvasMode(), false);
+    next.show(*document, canvasMode(*markdown->mode), false);
     updateRevertButtons();
     if (editor)
         canvas.setEditor(editor);

@@ -45,8 +45,8 @@ ViewerModel::~ViewerModel() {
 }
 
 // Beside the rendered text there is room for its own source only.
-CanvasMode ViewerModel::canvasMode() const {
-    if (*markdown->mode == MarkdownMode::split) return CanvasMode::single;
+CanvasMode ViewerModel::canvasMode(const std::optional<MarkdownMode>& mode) const {
+    if (mode == MarkdownMode::split) return CanvasMode::single;
     return settings.viewer.unified ? CanvasMode::unified : CanvasMode::sideBySide;
 }
 
@@ -163,13 +163,13 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
 
     document.set(next);
     shown.set(request);
+    const auto modeBefore = markdown->mode.peek();
+    showOnCanvas(stays);
     isLoading.set(false);
     hunkCount.set(int(next->hunks.size()));
     loadMilliseconds.set(next->loadMilliseconds);
     focusedHunk.set({});
     armed.reset();
-    markdown->updateMode();
-    if (container) container->show(next, canvasMode(), stays);
     updateRevertButtons();
     beginEditing(places.selection);
     markdown->sync();
@@ -186,8 +186,15 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
         if (places.seen) container->canvas->showLineAt(places.seen->first, places.seen->second);
         goOnTyping();
     }
-    stays ? find->searchAgain() : find->searchAnew();
+    // Source and rendered text read differently, so each has hits of its own.
+    stays && markdown->mode.peek() == modeBefore ? find->searchAgain() : find->searchAnew();
     documentChanged();
+}
+
+// Before anybody hears of the next text or of its mode: who does asks the canvas about it.
+void ViewerModel::showOnCanvas(bool stays) {
+    if (container) container->show(*document, canvasMode(markdown->modeOfShown()), stays);
+    markdown->followShown();
 }
 
 // Of the shown text, in the one that comes for it. Neither is typed in meanwhile.
@@ -231,11 +238,10 @@ void ViewerModel::close() {
     endEditing();
     document.set({});
     shown.set({});
+    showOnCanvas(false);
     isLoading.set(false);
     hunkCount.set(0);
     focusedHunk.set({});
-    markdown->updateMode();
-    if (container) container->show(nullptr, canvasMode(), false);
     updateRevertButtons();
     refreshConflicts();
     documentChanged();

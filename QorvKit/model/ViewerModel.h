@@ -35,6 +35,7 @@ class ScrollPane;
 class Settings;
 class TypedText;
 enum class CanvasMode;
+enum class MarkdownMode;
 struct SideBytes;
 
 class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_from_this<ViewerModel> {
@@ -165,12 +166,13 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::function<void(const QList<LineEdit>&)> onLinesReplaced;         // of the edited text; its comparison follows later
 
    private:
-    CanvasMode canvasMode() const;
+    CanvasMode canvasMode(const std::optional<MarkdownMode>& mode) const;
     void documentChanged() const;
 
     // Loading
     void reload();                                 // in place
     void apply(const std::shared_ptr<DiffDocument>& next, bool keepPosition);
+    void showOnCanvas(bool stays);
     bool isShown(const EditorSession&) const;      // its file is the one asked for
     void updateRevertButtons();
 

@@ -2,6 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "model/Find.h"
+#include "model/MarkdownPanes.h"
 #include "model/ViewerModel.h"
 #include "settings/ViewerSettings.h"
 
@@ -40,7 +41,7 @@ void ViewerModel::followRowOptions() {
     };
     const auto wanted = rowOptions.track([this] {
         return Wanted{.font = CodeFont(settings.viewer.codeFontFamily, settings.viewer.fontSize),
-                      .mode = canvasMode(),
+                      .mode = canvasMode(*markdown->mode),
                       .wraps = settings.viewer.wrapLines,
                       .folds = settings.viewer.foldUnchanged,
                       .context = settings.viewer.foldContext};

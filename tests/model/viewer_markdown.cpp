@@ -1,6 +1,7 @@
 // Markdown files in the viewer: as source, as they read, and both side by side.
 
 #include "markdown/editor/MarkdownView.h"
+#include "model/Find.h"
 #include "model/MarkdownOutline.h"
 #include "model/MarkdownPanes.h"
 #include "model/viewer.h"
@@ -103,6 +104,24 @@ TEST_F(MarkdownFiles, KeepTheSameLineAtTheTopOfBothViews) {
     }
     container->scrollToY(1e9, false);
     EXPECT_EQ(view.scrollOrigin.y(), pane->farthestY()) << "both end together";
+}
+
+// The canvas is asked where the words stand.
+TEST_F(MarkdownFiles, AreSearchedOnlyOnceTheyShow) {
+    settings.viewer.unified.set(true);
+    repo.write("few.txt", QByteArray("line\n").repeated(60));
+    repo.write("many.md", QByteArray("line\n").repeated(60));
+    repo.git({"add", "."});
+    repo.git({"commit", "--quiet", "--message=more"});
+    repo.write("few.txt", repo.read("few.txt") + "line\n");
+    repo.write("many.md", QByteArray("line\nnew\n").repeated(60));
+    show(change("few.txt"));
+    viewer->find->isVisible.set(true);
+    viewer->find->query.set("line");
+    viewer->find->update(true);
+    container->scrollToRow(31, false, 0);          // where many.md has a change
+    show(change("many.md"));
+    EXPECT_EQ(viewer->find->count, 60);
 }
 
 TEST_F(MarkdownFiles, LinksLeadToHeadingsAndFilesOfTheRepository) {
