@@ -34,6 +34,8 @@ void CanvasPainter::placeButtons() {
     if (hovered && std::ranges::none_of(canvas.buttons, isStillThere)) hovered.reset();
 }
 
+// The buttons of a change stand side by side at the first line that it has in the text as it is now: further on they would seem
+// to belong to another change, whose lines are at the same height by now.
 void CanvasPainter::placeHunkButtons() {
     if (canvas.shownMode() == CanvasMode::single) return;
     const double tick = CanvasButton::side(CanvasButton::tick, line), revert = CanvasButton::side(CanvasButton::revert, line);
@@ -46,34 +48,30 @@ void CanvasPainter::placeHunkButtons() {
         revertX = end - revert;
         tickX = (canvas.showsRevertButtons ? revertX - 6 : end) - tick;
     }
-    if (canvas.commitTicks) placeHunkButtons(CanvasButton::tick, tickX, Side::left);
-    if (canvas.showsRevertButtons) placeHunkButtons(CanvasButton::revert, revertX, Side::right);
-}
 
-// Each button stands beside the first line that its change has in the pane: further on, side by side, it would seem to belong to
-// another change, whose lines are at the same height by now.
-void CanvasPainter::placeHunkButtons(CanvasButton::Kind kind, double x, Side pane) {
     const auto& hunks = canvas.document->hunks;
-    const double size = CanvasButton::side(kind, line);
-    const auto rowsOf = [&](int hunk, Side side) {
-        if (canvas.isSideBySide()) return hunks[hunk].lines(side);
+    const auto rowsOf = [&](int hunk) {
+        if (canvas.isSideBySide()) return hunks[hunk].lines(Side::right);
         const int row = canvas.hunkRows.value(hunk);
         return Range{row, row + hunks[hunk].leftCount + hunks[hunk].rightCount};
     };
-    const auto placeOf = [&](int hunk) {
-        const Range rows = rowsOf(hunk, pane);     // none: the place between two lines counts
-        return topOf(rows.from, pane) + ((rows.isEmpty() ? 0 : line) - size) / 2;
+    const auto middleOf = [&](int hunk) {
+        const Range rows = rowsOf(hunk);           // none: the place between two lines counts
+        return topOf(rows.from, Side::right) + (rows.isEmpty() ? 0 : line / 2);
     };
-    const auto bottomOf = [&](int hunk, Side side) { return topOf(rowsOf(hunk, side).to, side); };
+    const auto add = [&](CanvasButton::Kind kind, int hunk, double x, double middle, double size) {
+        const QRectF frame(canvas.pixelAligned(x), canvas.pixelAligned(middle - size / 2), size, size);
+        canvas.buttons.append({.kind = kind, .index = hunk, .frame = frame});
+    };
     for (int i = firstHunkInSight(); i < hunks.size(); i++) {
-        const double place = placeOf(i);
-        if (place > canvas.height()) break;
-        // Stays in sight while its change does, but gives way to the button of the next one.
-        double last = std::max(bottomOf(i, Side::left), bottomOf(i, Side::right)) - size - 3;
-        if (i + 1 < hunks.size()) last = std::min(last, placeOf(i + 1) - line);
-        const double y = std::max(place, std::min(last, 3.0));
-        if (y + size < 0) continue;
-        canvas.buttons.append({.kind = kind, .index = i, .frame = {canvas.pixelAligned(x), canvas.pixelAligned(y), size, size}});
+        if (middleOf(i) - revert / 2 > canvas.height()) break;
+        // They stay in sight while these lines do, but give way to the buttons of the next change.
+        double last = topOf(rowsOf(i).to, Side::right) - revert / 2 - 3;
+        if (i + 1 < hunks.size()) last = std::min(last, middleOf(i + 1) - line);
+        const double middle = std::max(middleOf(i), std::min(last, 3 + revert / 2));
+        if (middle + revert / 2 < 0) continue;
+        if (canvas.commitTicks) add(CanvasButton::tick, i, tickX, middle, tick);
+        if (canvas.showsRevertButtons) add(CanvasButton::revert, i, revertX, middle, revert);
     }
 }
 

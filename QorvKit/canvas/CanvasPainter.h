@@ -66,7 +66,6 @@ class CanvasPainter {
     // Buttons (CanvasButtons.cpp)
     void placeButtons();
     void placeHunkButtons();
-    void placeHunkButtons(CanvasButton::Kind kind, double x, Side pane);
     void placeConflictButtons();
     void paintButtons();
     void paintTick(const CanvasButton& button, bool isHovered);

@@ -139,14 +139,14 @@ TEST_F(CanvasPointing, ButtonsStandBesideTheLinesTheyAreAbout) {
     for (double y = 0; y < 70 * lineHeight(); y += 7) {
         container->scrollToY(y, false);
         settle();
-        for (const auto& [kind, pane] : {std::pair(CanvasButton::tick, Side::left), {CanvasButton::revert, Side::right}}) {
+        for (const auto kind : {CanvasButton::tick, CanvasButton::revert}) {
             double end = -1e9;
             for (const CanvasButton& each : canvas->shownButtons()) {
                 if (each.kind != kind) continue;
                 EXPECT_GE(each.frame.top(), end) << "they lie on each other";
                 end = each.frame.bottom();
-                const Range lines = canvas->document->hunks[each.index].lines(pane);
-                const double top = lines.from * lineHeight() - canvas->viewport().of(pane);
+                const Range lines = canvas->document->hunks[each.index].lines(Side::right);
+                const double top = lines.from * lineHeight() - canvas->viewport().rightY;
                 if (top < lineHeight()) continue;  // it leaves the view
                 const double middle = top + (lines.isEmpty() ? 0 : lineHeight() / 2);
                 EXPECT_NEAR(each.frame.center().y(), middle, 1) << each.index << " at " << y;
