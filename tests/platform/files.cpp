@@ -11,6 +11,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <fstream>
 #include <thread>
 #include <vector>
 
@@ -151,6 +152,22 @@ TEST(WritingInPlace, LetsOneOfTwoWritersThrough) {
         EXPECT_EQ(written, 1);
         const QByteArray found = folder.read("file");
         EXPECT_TRUE(found == versions[0] || found == versions[1]);
+    }
+}
+
+// As `git commit -a` in a terminal does, while somebody types.
+TEST(WritingInPlace, NeverShowsZerosToWhoeverReadsMeanwhile) {
+    const Folder folder;
+    const QByteArray old = "old", now(16 << 20, 'n');
+    for (int round = 0; round < 5; ++round) {
+        folder.write("file", old);
+        std::jthread reader([&](const std::stop_token& stop) {
+            while (!stop.stop_requested()) {
+                std::ifstream file(raw(folder.path("file")).constData());
+                ASSERT_NE(file.seekg(-1, std::ios::end).get(), 0);
+            }
+        });
+        EXPECT_EQ(writeInPlace(folder.path("file"), now, sha256(old), 100).state, InPlace::Written);
     }
 }
 
@@ -298,6 +315,8 @@ TEST(WritingInPlace, IsFinishedAtTheNextStart) {
     const struct { const char *old, *now, *found, *after; } cases[] = {
         {"old text", "new text", "newd text", "newd text"},            // somebody else's
         {"aaaaaaaa", "bbbbbbbb", "bbbaaaaa", "bbbbbbbb"},
+        {"aaaa", "bbbbbbbb", "bbbbbb", "bbbbbbbb"},
+        {"aaaa", "bbbbbbbb", "bb", "bb"},                              // shorter than either: somebody else's
         {"aaaaaaaa", "bbbb", "bbbbaaaa", "bbbb"},
         {"aaaaaaaa", "bbbb", "aaaaaaaa", "aaaaaaaa"},                  // not begun
         {"aaaaaaaa", "bbbb", "bbbb", "bbbb"},

@@ -50,7 +50,9 @@ class FreshFile {
     Descriptor file;
 };
 
-bool writeAt(int file, QByteArrayView bytes) { return lseek(file, 0, SEEK_SET) == 0 && writeAll(file, bytes); }
+bool writeAt(int file, qint64 place, QByteArrayView bytes) {
+    return lseek(file, place, SEEK_SET) == place && writeAll(file, bytes);
+}
 
 // Two windows may save one file at the same moment. Each would find the old text, and both would write over it.
 class Turn {
@@ -74,15 +76,14 @@ class Turn {
     static inline std::set<std::pair<dev_t, ino_t>> taken;
 };
 
-// Puts other bytes into an open file. The growth is reserved first, so that a full disk shows before anything is overwritten.
-bool overwrite(int file, qint64 oldSize, QByteArrayView now) {
-    if (now.size() > oldSize) {
-        if (const int problem = posix_fallocate(file, oldSize, now.size() - oldSize)) {
-            errno = problem;
-            return false;
-        }
-    }
-    return writeAt(file, now) && ftruncate(file, now.size()) == 0;
+// Puts other bytes into an open file. Room for the growth is reserved first, so that a full disk shows before anything is
+// overwritten. The file itself only grows with its text: whoever reads it in between would else find zeros at its end.
+bool overwrite(int file, const QByteArray& old, const QByteArray& now) {
+    const qsizetype growth = now.size() - old.size();
+    const bool hasRoom = growth <= 0 || fallocate(file, FALLOC_FL_KEEP_SIZE, old.size(), growth) == 0 ||
+                         errno == EOPNOTSUPP;      // then the write tells
+    const qsizetype same = std::ranges::mismatch(old, now).in1 - old.begin();
+    return hasRoom && writeAt(file, same, now.sliced(same)) && ftruncate(file, now.size()) == 0;
 }
 
 // Forcing the bytes to the disk can take 100 ms; the caller's next steps need not wait for it.
@@ -125,13 +126,10 @@ class Aside {
     QString name;
 };
 
-// Begins as the new version and goes on as the old one, which may have been made longer with zeros.
-bool isHalfWritten(const QByteArray& found, QByteArray old, const QByteArray& now) {
-    if (found.size() != std::max(old.size(), now.size())) return false;
-    old.append(found.size() - old.size(), '\0');
-    const auto difference = std::ranges::mismatch(found, now);
-    const qsizetype written = difference.in1 - found.begin();
-    return found.sliced(written) == QByteArrayView(old).sliced(written);
+// Begins as the new version and goes on as the old one, as far as that reached.
+bool isHalfWritten(const QByteArray& found, const QByteArray& old, const QByteArray& now) {
+    const qsizetype written = std::ranges::mismatch(found, now).in1 - found.begin();
+    return found.sliced(written) == old.sliced(std::min(written, old.size()));
 }
 
 void finishWrite(const QByteArray& aside) {
@@ -224,14 +222,14 @@ InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QSt
 
     const Shield shield;                           // from here on it is all or nothing
     const Aside aside(path, *old, now);
-    if (overwrite(file.get(), old->size(), now)) {
+    if (overwrite(file.get(), *old, now)) {
         syncLater(file.get());
         result.state = InPlace::Written;
         result.onDisk.clear();
     } else {
         result.state = InPlace::Failed;
         result.problem = notSaved(path).text;
-        const bool restored = writeAt(file.get(), *old) && ftruncate(file.get(), old->size()) == 0;
+        const bool restored = writeAt(file.get(), 0, *old) && ftruncate(file.get(), old->size()) == 0;
         if (!restored && lseek(file.get(), 0, SEEK_SET) == 0) result.onDisk = readAll(file.get(), limit + 1).value_or("");
     }
     if (fstat(file.get(), &found) == 0) result.info = describe(found);
