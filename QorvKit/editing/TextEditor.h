@@ -88,7 +88,7 @@ class TextEditor : public KeyView, public TextClient {
     void moveVertically(int rows, bool extending);
     bool deleteTo(TextPosition target);            // or what is selected; false: there was nothing
 
-    bool editing() const override { return editor && !editor->isReading; }
+    bool editing() const override { return editorSelection() && !editor->isReading; }
     void insertText(QString, std::optional<TextRange> replaced) override;
     void setComposition(QString, int caret, std::optional<TextRange> replaced) override;
     bool doCommand(Edit, bool extend) override;

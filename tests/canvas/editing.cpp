@@ -243,6 +243,11 @@ TEST_F(CanvasEditing, OnlyTheNewTextIsEdited) {
     edit(documentOf({" one", "-old", "+new"}), CanvasMode::sideBySide);
     canvas->setSelection(TextSelection{Side::left, {1, 0}, {1, 0}});
     type("x");
+    compose("ni");
+    QInputMethodQueryEvent asked(Qt::ImEnabled | Qt::ImSurroundingText);
+    QCoreApplication::sendEvent(canvas, &asked);
+    EXPECT_FALSE(asked.value(Qt::ImEnabled).toBool());
+    EXPECT_FALSE(session->marked);
     press(u"⌘V ⇥ ↩");
     EXPECT_FALSE(session->hasEdits);
     edit(documentOf({" one", "-old", "+new", " two"}), CanvasMode::unified);
