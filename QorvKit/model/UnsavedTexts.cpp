@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <utility>
 
 namespace qorv {
 
@@ -111,9 +112,11 @@ void UnsavedTexts::keepHidden(const Text& text, SpareText typed) {
         removeSoon(oldest->file);
         hidden.erase(oldest);
     }
-    hidden.append({text, file});
-    spawn([file, typed = std::move(typed)]() mutable -> Task<> {
+    hidden.append({text, file, false, typed});
+    spawn([this, file, typed = std::move(typed)]() mutable -> Task<> {
         co_await background([file, typed = std::move(typed)]() mutable { file->write(std::move(typed)); });
+        const auto written = std::ranges::find(hidden, file, &Hidden::file);
+        if (written != hidden.end()) written->unwritten.reset();
     });
 }
 
@@ -163,6 +166,8 @@ Task<> UnsavedTexts::secure() {
         const Job writing = spawn([this, text]() -> Task<> { co_await write(text); });
         while (writing.running() && seconds() < limit) co_await sleepFor(5ms);
     }
+    const auto isWaiting = [](const Hidden& other) { return other.unwritten.has_value(); };
+    while (std::ranges::any_of(hidden, isWaiting) && seconds() < limit) co_await sleepFor(5ms);
 }
 
 void UnsavedTexts::secureAndWait() {
@@ -171,6 +176,8 @@ void UnsavedTexts::secureAndWait() {
         if (!copy.file) copy.file = std::make_shared<SpareCopy>(text->path);
         if (copy.file->write(textOf(*text))) copy.version = text->version;
     }
+    for (Hidden& other : hidden)
+        if (const auto typed = std::exchange(other.unwritten, {})) other.file->write(*typed);
 }
 
 // ---------------------------------------------------------------------------------------------------- Texts that were left

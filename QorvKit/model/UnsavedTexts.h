@@ -61,6 +61,7 @@ class UnsavedTexts {
         Text text;
         std::shared_ptr<SpareCopy> file;
         bool isKnown = false;                      // from an earlier run, and the user was told at this one
+        std::optional<SpareText> unwritten = {};   // until the file has it
     };
     void leaveAfterGit(const Text&);
     void writeDue();

@@ -200,5 +200,25 @@ TEST_F(UnsavedTextsTest, ComeBackBehindWhatTheyHaveGivenWayTo) {
     EXPECT_TRUE(copies().isEmpty());
 }
 
+// Another program changes the same line, and somebody quits in this moment, or the session ends.
+TEST_F(UnsavedTextsTest, AreSafeBeforeTheProgramEndsAlsoWhereTheyHaveJustGivenWay) {
+    for (const bool mayWait : {true, false}) {
+        SCOPED_TRACE(mayWait);
+        repo.write("a.txt", "one\ntwo\n");
+        show(change("a.txt"));
+        type("my ", 1);
+        repo.write("a.txt", "one\nTWO\n");
+        viewer->typed->saveUnasked();
+        bool isSecure = !mayWait;
+        if (mayWait) spawn([&]() -> Task<> { co_await UnsavedTexts::all().secure(), isSecure = true; });
+        else UnsavedTexts::all().secureAndWait();
+        EXPECT_TRUE(test::waitFor([&] { return clock.advance(5ms), isSecure; }));
+        ASSERT_EQ(copies().size(), 1);
+        EXPECT_THAT(files::read(copies().first(), 1 << 20).bytes.toStdString(), HasSubstr("\nmy two\n"));
+        kill();
+        files::removeItem(place);
+    }
+}
+
 }  // namespace
 }  // namespace qorv
