@@ -156,8 +156,11 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     }
 
     // What was asked for last may never have been shown: the list found out more while it was loading.
-    const bool stays = keepPosition && *shown && shown->root == request->root && shown->path == request->path &&
-                       document->isText();
+    const bool isSameFile = keepPosition && *shown && shown->root == request->root && shown->path == request->path;
+    const bool stays = isSameFile && document->isText();
+    // For a moment there may be no text to show, say while a commit lacks its other side. He comes back to where he was.
+    if (stays && !next->isText()) keepPlace();
+    returnsToPlace |= isSameFile && !document->isText();
     const Places places = stays ? placesIn(*next, selection) : Places{selection};
     endEditing();
 

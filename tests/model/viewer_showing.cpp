@@ -3,6 +3,7 @@
 #include "model/Find.h"
 #include "model/MarkdownOutline.h"
 #include "model/viewer.h"
+#include "platform/files/files.h"
 #include "settings/ViewerSettings.h"
 
 #include <thread>
@@ -263,6 +264,40 @@ TEST_F(Showing, FollowsWhatHappensOutside) {
 }
 
 // What is shown would else be wrong until something else changes.
+// Whatever is committed meanwhile.
+TEST_F(Showing, LeavesWhoeverTypesWhereHeIsWhileTheOtherSideCannotBeCompared) {
+    const QByteArray text = "one\ntwo\nthree\n";
+    repo.commit("first", "a", text);
+    show(change("a"));
+    const auto typeOn = [&](const char* word) {
+        const TextPosition place = viewer->editor->selection.value_or(EditorSession::Selection()).head;
+        type(word, place.row, place.column);
+        canvas->placeCaret(place.row, place.column + int(qstrlen(word)));
+        EXPECT_TRUE(save());
+    };
+    canvas->placeCaret(1, 3);
+    typeOn(" a");
+    const QByteArray typed = repo.read("a");
+    viewer->refresh(repo.commit("no text", "a", typed + '\0'));
+    repo.write("a", typed);
+    viewer->refresh("no text");
+    settle();
+    typeOn(" b");                                  // there it can be typed on
+
+    const QString object = repo.git({"rev-parse", "HEAD:a"});
+    const QString stored = repo.path(".git/objects/" + object.first(2) + '/' + object.sliced(2));
+    files::moveItem(stored, repo.path("stored"));
+    viewer->refresh("missing");
+    settle();
+    EXPECT_FALSE(viewer->editor);
+    files::moveItem(repo.path("stored"), stored);
+    repo.commit("last", "a", repo.read("a"));
+    viewer->refresh("last");
+    settle();
+    typeOn(" c");
+    EXPECT_EQ(repo.read("a"), "one\ntwo a b c\nthree\n");
+}
+
 TEST_F(Showing, SeesAChangeThatComesWhileTheFileLoads) {
     changeLines("a", {10});
     viewer->setBaseStamp("one");

@@ -393,6 +393,9 @@ Document compare(const DiffRequest& request, const Comparison& comparison, const
     bool tooLarge = left.state == State::tooLarge || right.state == State::tooLarge;
     if (isPicture(request.path) && !tooLarge)
         return std::make_shared<DiffDocument>(DiffDocument::Image{left.ifRead(), right.ifRead()});
+    // Where only the other side is no text, somebody may be writing here.
+    const bool isTextNow = isWorkingFile && right.state == State::read && !right.isBinary() && !isKnownBinary(request.path);
+    if (left.isBinary() && isTextNow) return loadFile(request, limits);
     if (left.isBinary() || right.isBinary() || isKnownBinary(request.path))
         return message(say("Binary file changed", "二进制文件有变化"), sizes(left, right));
     if (tooLarge) return message(say("File too large to diff", "文件过大，无法比较"), byteCountText(std::max(left.size, right.size)));
