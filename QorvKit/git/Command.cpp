@@ -105,10 +105,7 @@ QStringList sshThroughProxy(const QString& proxy, const QStringList& arguments, 
 void askHere(bool startsByItself, Environment& environment) {
     for (const auto& [name, value] : PasswordRelay::variables()) environment[name] = value;
     const bool hasOther = environment.contains("SSH_ASKPASS") && !environment.at("SSH_ASKPASS").isEmpty();
-    if (hasOther || files::exists("/usr/bin/ssh-askpass")) {
-        if (startsByItself) environment["SSH_ASKPASS_REQUIRE"] = "never";
-        return;
-    }
+    if (!startsByItself && (hasOther || files::exists("/usr/bin/ssh-askpass"))) return;
     for (const auto& [name, value] : PasswordRelay::variablesForSSH()) environment[name] = value;
 }
 

@@ -17,15 +17,20 @@ struct LoginSubject {
         password,                                  // of an account, for `ssh`
         key,                                       // the passphrase of its file
         host,                                      // whether it is the right one
-        once,                                      // a code, or whatever else a server wants to know: never equal to another's
+        own,                                       // whatever else a program here wants to know: a PIN, a touch
+        words,                                     // a code, or what else a server asks in words of its own
     };
-    Kind kind = Kind::once;
+    Kind kind = Kind::own;
     QString place;                                 // "https://example.org/path", "example.org:2222", "/home/ann/.ssh/id_ed25519"
+    // Who gets the answer, "example.org:2222": whom Git or `ssh` was told to reach, whatever else the
+    // question names. Empty: nobody but this computer.
+    QString server = {};
     std::optional<QString> user = {};              // none: whoever logs in tells
     QString way = {};                              // the arguments of `ssh` by which one name may lead elsewhere
     bool operator==(const LoginSubject&) const = default;
 
     bool isLasting() const { return kind <= Kind::key; }     // the answer is right the next time, too
+    bool isShared() const { return kind <= Kind::host; }     // one answer serves all who want to know the same
 };
 
 // Of a question by Git, with the fields that it gives its credential helpers.

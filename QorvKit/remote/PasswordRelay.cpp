@@ -16,6 +16,7 @@
 
 #include <array>
 #include <atomic>
+#include <csignal>
 #include <cstdio>
 #include <mutex>
 
@@ -80,13 +81,26 @@ int askForGit(const QByteArray& command) {
     return end(askApplication(command, login).value_or("quit=1\n"));     // else Git would go on and ask by other programs
 }
 
+LoginSubject subjectFor(pid_t asker, const QString& prompt) {
+    const QString folder = files::linkTarget(fill("/proc/%1/cwd", asker)).value_or(QString());
+    return subjectOf(prompt, process::commandLine(asker), folder);
+}
+
+// To `ssh`, no answer is an empty one: the server would hear a wrong password, three times, and lock out whoever has too many.
+int askForSSH(const QString& prompt) {
+    const pid_t asker = getppid();
+    const auto answer = askApplication("ask", pathToBytes(prompt));
+    if (answer) return end(*answer + '\n');
+    if (getppid() == asker && !subjectFor(asker, prompt).server.isEmpty()) kill(asker, SIGTERM);
+    return 1;
+}
+
 }  // namespace
 
 std::optional<int> main(const QStringList& arguments) {
     if (arguments.value(1) == "--login") return askForGit(pathToBytes(arguments.value(2)));
     if (lastName(arguments.value(0)) != linkName) return {};
-    const auto answer = askApplication("ask", pathToBytes(arguments.value(1)));
-    return answer ? end(*answer + '\n') : 1;
+    return askForSSH(arguments.value(1));
 }
 
 // ---------------------------------------------------------------------------------------------------- The one that answers
@@ -114,11 +128,6 @@ QMap<QString, QString> fieldsOf(const QString& text) {
     QMap<QString, QString> fields;
     for (const QString& line : text.split('\n', Qt::SkipEmptyParts)) fields.insert(line.section('=', 0, 0), line.section('=', 1));
     return fields;
-}
-
-LoginSubject subjectFor(const process::Running& asker, const QString& prompt) {
-    const QString folder = files::linkTarget(fill("/proc/%1/cwd", asker.id)).value_or(QString());
-    return subjectOf(prompt, process::commandLine(asker.id), folder);
 }
 
 // The process at the other end.
@@ -149,7 +158,7 @@ void hear(QLocalSocket* line, const std::shared_ptr<AskingCommand>& command, con
     all.desk.ask({.number = number,
                   .command = command,
                   .asker = asker,
-                  .subject = kind == "get" ? subjectOf(login) : subjectFor(asker, text)});
+                  .subject = kind == "get" ? subjectOf(login) : subjectFor(asker.id, text)});
 }
 
 // A command is known a moment after its start.

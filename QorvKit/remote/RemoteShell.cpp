@@ -29,6 +29,8 @@ const QByteArray padding = "# padding: the first two characters of this line are
 // calls UTF-8 ($__qv_l), which hooks expect. After each command, one more file (f) tells whether its disk still has room.
 // What goes on in the background, as hooks leave it, keeps the old files: else it would write into the next answer.
 // A login shell that hangs is killed by its number (k), which is forgotten when it has ended: it may soon be another's.
+// Where a Git there goes on to another server, `ssh` has nobody to ask for a password, and would send empty ones. Programs that
+// know the password, as people put them before `ssh`, still give it. By "-G" Git finds out whether this is `ssh` at all.
 const QByteArray bootstrap = padding + R"sh(unset CDPATH LANGUAGE
 export LC_ALL=C GIT_OPTIONAL_LOCKS=0 GIT_TERMINAL_PROMPT=0 GIT_PAGER=cat GIT_EDITOR=true )sh"
                                        R"sh(GIT_SEQUENCE_EDITOR=true GIT_MERGE_AUTOEDIT=no
@@ -46,6 +48,14 @@ esac
 for __qv_b in 'base64 -d' 'base64 -D' 'openssl base64 -d' 'b64decode -r' ''
 do [ "$(echo eA== | $__qv_b 2>/dev/null)" = x ] && break; done
 for __qv_l in C.UTF-8 en_US.UTF-8 C; do [ "$(LC_ALL=$__qv_l locale charmap 2>/dev/null)" = UTF-8 ] && break; done
+[ "$GIT_SSH$GIT_SSH_COMMAND" ] || export GIT_SSH_COMMAND='__qv_ssh() {
+  command=$(git config core.sshCommand || echo ssh)
+  case ${command%% *} in ssh|*/ssh)
+    [ "$1" = -G ] && exit
+    command="$command -o BatchMode=yes";;
+  esac
+  eval "$command \"\$@\""
+}; __qv_ssh'
 if stat -c %Y / >/dev/null 2>&1; then __qv_m='stat -c %Y'; else __qv_m='stat -f %m'; fi
 __qv_end() {
   __qv_s=$?; { printf %4096s . >"$__qv_d/f"; } 2>/dev/null

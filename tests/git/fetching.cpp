@@ -12,8 +12,9 @@
 #include "support/repository.h"
 #include "support/sshd.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace qorv {
@@ -165,6 +166,26 @@ TEST_F(Fetching, GoesByItselfIntoSubmodulesThatAreCheckedOut) {
         EXPECT_FALSE(mine.has("ran"));
         EXPECT_EQ(mine.git({"-C", mine.path("seen"), "rev-parse", "origin/main"}), next);
     }
+}
+
+// `ssh` on a host has nobody to ask for a password, and would try empty ones. What people put before it knows theirs.
+TEST_F(Fetching, SendsNoEmptyPasswordsFromAHost) {
+    const test::Host host;
+    const test::Folder tools;
+    tools.write("ssh", "#!/bin/sh\necho \"$@\" >>" + tools.path("said").toUtf8() + "\nexit 255\n");
+    tools.write("pass", "#!/bin/sh\nexec \"$@\"\n");
+    for (const char* name : {"ssh", "pass"}) chmod(tools.path(name).toUtf8().constData(), 0700);
+    mine.git({"remote", "set-url", "origin", "ssh://box:2222/app"});
+    const auto said = [&](const QString& command) {
+        tools.write("said", "");
+        mine.git({"config", "core.sshCommand", command});
+        refusal([&] { Git::fetchAll(host.location(mine.path())); });
+        return QString(tools.read("said")).section('\n', -2, -2);
+    };
+    const QString ssh = tools.path("ssh");
+    EXPECT_THAT(said(ssh + " -i 'my key'").toStdString(),
+                testing::MatchesRegex("-i my key -o BatchMode=yes .*-p 2222 box git-.*"));
+    EXPECT_THAT(said(tools.path("pass") + ' ' + ssh).toStdString(), testing::Not(testing::HasSubstr("BatchMode")));
 }
 
 // One that leads back to its own repository would be asked without end.

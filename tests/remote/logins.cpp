@@ -37,10 +37,6 @@ TEST(LoginSubject, IsTheSameForWhatTheSameAnswerOpens) {
          {"ssh -p 23 box", "ssh alias", "ssh -J jump -p 22 box", "ssh -oPort=23 -p 22 box", "ssh -F other -p 22 box"})
         EXPECT_NE(password("ssh -p 22 box"), password(other)) << other;
     EXPECT_EQ(password("ssh box"), subjectOf("(ann@box) Password: ", words("ssh box"), "/"));
-    EXPECT_FALSE(subjectOf("(ann@box) Verification code: ", words("ssh box"), "/").isLasting());
-    // Servers choose their words, and a key can be given away by other means as well.
-    EXPECT_FALSE(subjectOf("(ann@box) Enter passphrase for key '/k/id': ", words("ssh box"), "/").isLasting());
-    EXPECT_NE(password("ssh box"), subjectOf("(ann@evil) ann@box's password: ", words("ssh evil"), "/"));
     EXPECT_FALSE(subjectOf("Enter old passphrase: ", words("ssh-keygen -p -f /k/id"), "/").isLasting());
 
     const QMap<QString, QString> login{{"protocol", "https"}, {"host", "box:81"}};
@@ -53,6 +49,27 @@ TEST(LoginSubject, IsTheSameForWhatTheSameAnswerOpens) {
     for (const auto& [name, value] :
          {std::pair("username", "ann"), std::pair("path", "app.git"), std::pair("protocol", "http"), std::pair("host", "box")})
         EXPECT_NE(with(name, value), subjectOf(login)) << name;
+}
+
+// Servers choose their words, and part of their addresses.
+TEST(LoginSubject, NamesWhoGetsTheAnswer) {
+    const std::pair<const char*, QString> prompts[] = {
+        {"(ann@evil) ann@box's password: ", "ann@box's password: "},
+        {"(ann@evil) x@box) Password: ", "x@box) Password: "},
+        {"(ann@evil) Enter passphrase for key '/k/id': ", "Enter passphrase for key '/k/id': "},
+        {"(ann@evil) Connect? (yes/no) ", "Connect? (yes/no) "},
+        {"(ann@evil) Code:\n(x@box) Password: ", "Code:\n(x@box) Password: "},
+        {"Code from box: ", "Code from box: "},    // as old versions of `ssh` hand it on
+    };
+    for (const auto& [prompt, said] : prompts)
+        EXPECT_EQ(subjectOf(prompt, words("ssh -p 2222 ann@evil"), "/"),
+                  (LoginSubject{.kind = Kind::words, .place = said, .server = "evil:2222"}))
+            << prompt;
+    EXPECT_EQ(subjectOf("git@box's password: ", words("ssh ann@evil"), "/").server, "evil");
+    EXPECT_EQ(subjectOf({{"protocol", "http"}, {"host", "evil:81"}, {"path", "x://box"}}).server, "evil:81");
+    for (const char* own : {"Add key k (SHA256:x) to agent?", "Confirm user presence for key ED25519-SK x", "Enter PIN for 'k': ",
+                            "Enter passphrase for key '/k/id': ", "Are you sure you want to continue connecting (yes/no)? "})
+        EXPECT_EQ(subjectOf(own, words("ssh box"), "/").server, "") << own;
 }
 
 TEST(KnownLogins, AreRefusedToWhomTheyDidNotHelp) {
@@ -71,7 +88,7 @@ TEST(KnownLogins, AreRefusedToWhomTheyDidNotHelp) {
     known.commandEnded({.number = 2, .wasRefused = true});
     EXPECT_EQ(known.answerFor(key, first).text, std::nullopt) << "ssh-keygen does not ask again";
 
-    const LoginSubject code{.kind = Kind::once, .place = "Code: "};
+    const LoginSubject code{.kind = Kind::words, .place = "Code: "};
     known.told(code, "123", {first});
     known.told(key, "", {first});
     EXPECT_EQ(known.answerFor(code, second).text, std::nullopt);
@@ -92,9 +109,10 @@ TEST(KnownLogins, AreRefusedToWhomTheyDidNotHelp) {
 TEST(PasswordRelay, AnswersOnlyWhatACommandHasStarted) {
     test::application();
     QList<LoginSubject> asked;
+    std::optional<QString> known = "open sesame";
     const auto ask = [&](const PasswordRelay::Question& question) {
         asked.append(question.subject);
-        PasswordRelay::answer(question.number, "open sesame");
+        PasswordRelay::answer(question.number, known);
     };
     PasswordRelay::listen({.ask = ask, .withdraw = [](int) {}, .refused = [](const LoginSubject&, const QString&) {}});
     const test::Folder folder;
@@ -124,6 +142,16 @@ TEST(PasswordRelay, AnswersOnlyWhatACommandHasStarted) {
     asked.clear();
     EXPECT_EQ(answers(question + "; echo $?", nullptr), "1\n") << "another program of the same user";
     EXPECT_TRUE(asked.isEmpty());
+
+    // A server would take no answer for a wrong one.
+    known = {};
+    const auto goesOn = [&](const QString& prompt) {
+        const QString script = fill("exec -a ssh bash -c '\"$ASK\" \"%1\"; echo sent' box", prompt);
+        return answers("bash -c " + quoteShell(script), command) == "sent\n";
+    };
+    EXPECT_FALSE(goesOn("ann@box password: "));
+    EXPECT_FALSE(goesOn("(ann@box) Code: "));
+    EXPECT_TRUE(goesOn("Enter passphrase for key /k: ")) << "there may be another key";
 }
 
 }  // namespace

@@ -14,9 +14,8 @@ using Kind = LoginSubject::Kind;
 DialogRequest::Input hidden(const QString& label) { return {.placeholder = label, .label = label, .isHidden = true}; }
 
 QString titleOfLogin(const LoginSubject& subject) {
-    const QString server = subject.place.section("://", -1);
-    return subject.user ? fill(say("Log in to %1 as %2", "以 %2 登录 %1"), server, *subject.user)
-                        : fill(say("Log in to %1", "登录 %1"), server);
+    return subject.user ? fill(say("Log in to %1 as %2", "以 %2 登录 %1"), subject.server, *subject.user)
+                        : fill(say("Log in to %1", "登录 %1"), subject.server);
 }
 
 DialogRequest accountDialog(const LoginSubject& subject) {
@@ -24,10 +23,12 @@ DialogRequest accountDialog(const LoginSubject& subject) {
         return text.isEmpty() ? std::optional(say("Type your name", "请输入用户名")) : std::nullopt;
     };
     const auto password = hidden(say("Password or token", "密码或令牌"));
+    const bool isForPath = !subject.place.endsWith("://" + subject.server);    // as `credential.useHttpPath` wants it
     DialogRequest request{
         .title = titleOfLogin(subject),
         .message = say("Many servers want an access token in place of the password. Qorvel remembers it until you quit.",
                        "很多服务器要用访问令牌代替密码。Qorvel 会记住它，直到退出。"),
+        .output = isForPath ? std::optional(subject.place) : std::nullopt,
         .confirmTitle = say("Log In", "登录"),
         .input = password,
     };
@@ -60,7 +61,12 @@ DialogRequest questionFor(const LoginSubject& subject) {
                     .input = hidden(say("Passphrase", "密码短语"))};
         case Kind::password:
             return {.title = titleOfLogin(subject), .confirmTitle = say("Log In", "登录"), .input = hidden(say("Password", "密码"))};
-        case Kind::once: break;
+        case Kind::words:
+            return {.title = fill(say("%1 asks", "%1 询问"), subject.server),
+                    .message = fill(say("In its own words: “%1”", "它的原话：“%1”"), subject.place.trimmed()),
+                    .confirmTitle = say("Continue", "继续"),
+                    .input = hidden(say("Answer", "回答"))};
+        case Kind::own: break;
     }
     if (subject.place.startsWith("Confirm user presence"))
         return {.title = say("Touch your security key", "请触碰你的安全密钥"), .message = subject.place, .confirmTitle = say("OK", "确定")};
@@ -69,7 +75,11 @@ DialogRequest questionFor(const LoginSubject& subject) {
                 .message = subject.place,
                 .confirmTitle = say("Unlock", "解锁"),
                 .input = hidden(say("PIN", "PIN 码"))};
-    return {.title = say("The server asks", "服务器询问"),
+    if (subject.place.startsWith("Add key"))
+        return {.title = say("Add this key to the agent?", "将这个密钥添加到代理？"),
+                .message = subject.place,
+                .confirmTitle = say("Add", "添加")};
+    return {.title = say("A program on this computer asks", "这台电脑上的程序询问"),
             .message = subject.place.trimmed(),
             .confirmTitle = say("Continue", "继续"),
             .input = hidden(say("Answer", "回答"))};

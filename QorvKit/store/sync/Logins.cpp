@@ -129,7 +129,7 @@ void ask(const Question& question) {
                                  RepositoryWork::of(Location::folder(command->folder))->awaitUser()};
     auto& all = desk().asked;
     const auto same = std::ranges::find(all, question.subject, &Asked::subject);
-    if (same != all.end() && question.subject.kind != LoginSubject::Kind::once) {
+    if (same != all.end() && question.subject.isShared()) {
         const auto before = same->waiting.last().command.lock();
         same->waiting.append(waiting);
         if (!before || !before->errand.isSameAs(command->errand)) presentAnew(*same);
