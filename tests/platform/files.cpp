@@ -338,6 +338,30 @@ TEST(TemporaryFolder, LiesElsewhereWhereTheHomeFolderTakesNothing) {
     setenv("XDG_CACHE_HOME", "/proc/none", 1);
     const QString folder = newLocalFolder();
     EXPECT_TRUE(folder.startsWith("/tmp/qorvel-")) << folder.toStdString();
+
+    // Somebody's archive may lie there under such a name, and want its files put elsewhere.
+    const Folder place;
+    const QString shared = parentPath(parentPath(folder));
+    const QString theirs = join(shared, "qorvel-999999999-theirs"), ours = join(shared, "qorvel-999999999-ours");
+    const QByteArray saving = raw(place.path("file")) + '\0' + '4' + '\0' + "aaaabbbb";
+    for (const QString& dead : {theirs, ours}) {
+        makeFolders(dead, 0700);
+        createFile(join(dead, "saving-1"), saving);
+    }
+    copyItem(join(parentPath(folder), ".sign"), join(ours, ".sign"));
+    createFile(join(theirs, ".sign"), "");
+    place.write("file", "bbaa");
+    removeItem(join(ours, "saving-1"));
+    finishInterruptedWrites();
+    EXPECT_EQ(place.read("file"), "bbaa");
+    createFile(join(ours, "saving-1"), saving);
+    finishInterruptedWrites();
+    EXPECT_EQ(place.read("file"), "bbbb");
+    for (const QString& dead : {theirs, ours}) setTime(dead, 0);
+    sweepTemporaryFolders();
+    EXPECT_TRUE(exists(theirs));
+    EXPECT_FALSE(exists(ours));
+    removeItem(theirs);
     removeProcessTemporaryFolder();
     EXPECT_FALSE(exists(folder));
     unsetenv("XDG_CACHE_HOME");

@@ -23,7 +23,7 @@ QStringList foldersOfProcess;                      // those that it has needed, 
 
 struct Place {
     QString folder;
-    QString prefix;                                // of its entries that are ours
+    QString prefix;                                // of our folders in it; none where there are no others
 };
 
 // A home folder can be full or read-only.
@@ -45,12 +45,38 @@ bool hasRoom(const Place& place) {
            disk.f_bavail * disk.f_frsize >= needed;
 }
 
+// Lies in each folder of ours that has others around it, since anybody may put one with such a name there: an unpacked
+// archive would have its files moved and deleted. Nobody else can read it. Empty: the home folder has never taken it.
+const QByteArray& sign() {
+    static const QByteArray kept = [] {
+        constexpr qsizetype length = 32;
+        const QString place = join(dataFolder(), u"temporary-folders"_qs);
+        const auto found = [&] {
+            const QByteArray bytes = files::read(place, length, files::Links::Refuse).bytes;
+            return bytes.size() == length ? bytes : QByteArray();
+        };
+        if (const QByteArray old = found(); !old.isEmpty()) return old;
+        QByteArray fresh(length, '\0');
+        QRandomGenerator::system()->generate(fresh.begin(), fresh.end());
+        try {
+            files::writeAtomic(place, fresh, 0600);
+        } catch (const Error&) {
+            // What a killed process leaves in /tmp then stays there until the system sweeps it.
+        }
+        return found();
+    }();
+    return kept;
+}
+
+const QString signName = u".sign"_qs;
+
 bool isAlive(pid_t process) { return kill(process, 0) == 0 || errno == EPERM; }
 
-// Anybody may put a folder with such a name into /tmp.
-bool isOurOwn(const QString& folder) {
+bool isOurOwn(const QString& folder, const Place& place) {
     struct stat found;
-    return lstat(pathToBytes(folder).constData(), &found) == 0 && S_ISDIR(found.st_mode) && found.st_uid == getuid();
+    if (lstat(pathToBytes(folder).constData(), &found) != 0 || !S_ISDIR(found.st_mode) || found.st_uid != getuid()) return false;
+    if (place.prefix.isEmpty()) return true;
+    return !sign().isEmpty() && files::read(join(folder, signName), sign().size(), files::Links::Refuse).bytes == sign();
 }
 
 QStringList deadIn(const Place& place) {
@@ -59,7 +85,7 @@ QStringList deadIn(const Place& place) {
         if (!entry.name.startsWith(place.prefix)) continue;
         const int process = entry.name.sliced(place.prefix.size()).section(u'-', 0, 0).toInt();
         const QString folder = join(place.folder, entry.name);
-        if (process > 0 && !isAlive(process) && isOurOwn(folder)) dead.append(folder);
+        if (process > 0 && !isAlive(process) && isOurOwn(folder, place)) dead.append(folder);
     }
     return dead;
 }
@@ -69,11 +95,13 @@ QStringList deadIn(const Place& place) {
 QString processTemporaryFolder() {
     static const QString name = QString::number(getpid()) + u'-' + QString::number(QRandomGenerator::system()->generate64(), 36);
     const std::lock_guard guard(folderLock);
+    sign();                                        // while the home folder takes it
     const auto all = places();
     const auto roomy = std::ranges::find_if(all, hasRoom);
     const Place& place = roomy == all.end() ? all.front() : *roomy;
     const QString folder = join(place.folder, place.prefix + name);
-    files::makeFolders(folder, 0700);              // made again if somebody swept it away
+    const bool isNew = !files::makeFolders(folder, 0700).isEmpty();          // again if somebody swept it away
+    if (isNew && !place.prefix.isEmpty()) files::createFile(join(folder, signName), sign(), 0600);
     if (!foldersOfProcess.contains(folder)) foldersOfProcess.append(folder);
     return folder;
 }
