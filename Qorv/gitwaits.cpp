@@ -2,29 +2,67 @@
 // some milliseconds whenever they ask for the status. Git itself gives up at once: a rebase in the middle, a merge with its files
 // written but no commit made, a stash without a word.
 //
+// And lets each hook wait for a moment, until the application keeps the repository still (git/HookDoor.h).
+//
 // The dynamic linker loads this into the `git` that `git/Command.cpp` starts, and into those that it starts itself. It needs
 // nothing but the oldest functions of the C library, since hooks may bring programs from anywhere.
 
 #include <cerrno>
 #include <cstdarg>
+#include <cstddef>
 #include <cstring>
 #include <ctime>
 #include <alloca.h>
 #include <fcntl.h>
+#include <poll.h>
+#include <sys/socket.h>
 #include <sys/syscall.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 namespace {
 
 bool beginsWith(const char* text, const char* start) { return std::strncmp(text, start, std::strlen(start)) == 0; }
 
+const char* nameOf(const char* program) {
+    const char* const slash = std::strrchr(program, '/');
+    return slash ? slash + 1 : program;
+}
+
+const char* valueOf(const char* variable, char* const* environment) {
+    const size_t length = std::strlen(variable);
+    while (*environment && !(beginsWith(*environment, variable) && (*environment)[length] == '=')) environment++;
+    return *environment ? *environment + length + 1 : nullptr;
+}
+
 // Hooks and filters are the user's, and so is what they start: Git names its folder to them. What runs before any Git has is a
 // script that starts the real one, as version managers install it in place of `git`.
 bool isForOthers(const char* program, char* const* environment) {
-    const char* const slash = std::strrchr(program, '/');
-    if (beginsWith(slash ? slash + 1 : program, "git")) return false;
-    while (*environment && !beginsWith(*environment, "GIT_EXEC_PATH=")) environment++;
-    return *environment;
+    return !beginsWith(nameOf(program), "git") && valueOf("GIT_EXEC_PATH", environment);
+}
+
+// Git knows a hook by the name of its file, whatever that starts then.
+bool isHook(const char* program) {
+    const char* const name = nameOf(program);
+    const size_t length = std::strlen(name);
+    return beginsWith(name, "pre-") || beginsWith(name, "post-") || std::strcmp(name, "reference-transaction") == 0 ||
+           (length > 4 && std::strcmp(name + length - 4, "-msg") == 0);
+}
+
+// The application hangs up when the hook may begin.
+void waitAtDoor(const char* door) {
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    const size_t length = std::strlen(door);
+    if (length >= sizeof address.sun_path) return;
+    std::memcpy(address.sun_path + 1, door, length);
+    const int line = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const auto size = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + length);
+    if (connect(line, reinterpret_cast<const sockaddr*>(&address), size) == 0) {
+        pollfd end{line, POLLIN, 0};
+        poll(&end, 1, 10'000);
+    }
+    close(line);
 }
 
 bool isLockOfIndex(const char* path) {
@@ -66,6 +104,7 @@ int open64(const char*, int, ...) __attribute__((alias("open")));
 int execve(const char* program, char* const arguments[], char* const environment[]) {
     static constexpr char preload[] = "LD_PRELOAD=";
     if (!isForOthers(program, environment)) return int(syscall(SYS_execve, program, arguments, environment));
+    if (const char* const door = isHook(program) ? valueOf("QORVEL_HOOKS", environment) : nullptr) waitAtDoor(door);
 
     size_t count = 0;
     while (environment[count]) count++;

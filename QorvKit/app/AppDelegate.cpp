@@ -61,7 +61,7 @@ AppDelegate::AppDelegate() = default;
 
 AppDelegate::~AppDelegate() {
     if (!main) return;
-    RepositoryWork::stopBackgroundFetches();       // the end of the program waits a moment for them
+    RepositoryWork::stopTalkingToServers();        // the end of the program waits a moment for them
     bool writing = RepositoryWork::isAnyChanging();
     for (auto* window : windows()) {
         writing |= window->store->isWriting();

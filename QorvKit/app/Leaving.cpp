@@ -45,6 +45,17 @@ Items unfinishedCommits(const AppStore& store) {
     return items;
 }
 
+// Nor does anybody else learn that his commits never reached the server. What only fetches just ends.
+Items unfinishedPushes(const AppStore& store) {
+    Items items;
+    for (const auto& project : store.projects.peek()) {
+        const auto& activity = project->work->activity.peek();
+        if (activity && activity->sends && !project->work->awaitsUser())
+            items.append({.title = project->name.peek(), .detail = activity->title, .symbol = "arrow.up.circle"});
+    }
+    return items;
+}
+
 // Texts that neither their files nor the private ones hold: all others are there at the next start. Each by the first window that
 // knows of it.
 QList<Items> unsavedTexts(const QList<std::shared_ptr<AppStore>>& stores) {
@@ -100,6 +111,11 @@ DialogRequest aboutCommits(Leaving how, const Items& commits) {
                    say(" stops it; its message is kept.", "会停止提交，提交说明会保留。"), commits);
 }
 
+DialogRequest aboutPushes(Leaving how, const Items& pushes) {
+    return warning(wordsOf(how), say(" Git is still sending to a server.", "Git 还在向服务器发送。"),
+                   say(" stops it; the commits stay here.", "会停止发送，提交仍保留在本地。"), pushes);
+}
+
 DialogRequest aboutPrograms(Leaving how, const Items& programs) {
     const auto words = wordsOf(how);
     const auto running = programs.size() == 1
@@ -112,18 +128,25 @@ DialogRequest aboutPrograms(Leaving how, const Items& programs) {
     return question;
 }
 
-// Left alone, a hook that hangs would keep the index locked for good.
-void stopCommits(const QList<std::shared_ptr<AppStore>>& stores, const std::function<void()>& leave) {
-    const auto isCommitting = [](const auto& store) { return !unfinishedCommits(*store).isEmpty(); };
-    if (std::ranges::none_of(stores, isCommitting)) return leave();
-    spawn([stores, leave, isCommitting]() -> Task<> {
+void stop(RepositoryWork& work, bool insists) {
+    if (insists || !work.isStoppingCommit.peek()) work.stopCommit();
+    const auto& activity = work.activity.peek();
+    if (activity && activity->sends && (insists || !activity->isStopping)) work.stop();
+}
+
+// Left alone, a hook that hangs would keep the index locked for good, or what it has put aside.
+void stopGit(const QList<std::shared_ptr<AppStore>>& stores, const std::function<void()>& leave) {
+    const auto isAtWork = [](const auto& store) {
+        return !unfinishedCommits(*store).isEmpty() || !unfinishedPushes(*store).isEmpty();
+    };
+    if (std::ranges::none_of(stores, isAtWork)) return leave();
+    spawn([stores, leave, isAtWork]() -> Task<> {
         // First the hooks may bring back what they have put aside, then they are ended.
         for (int time = 0; time < 2; time++) {
             for (const auto& store : stores)
-                for (const auto& project : store->projects.peek())
-                    if (time > 0 || !project->work->isStoppingCommit.peek()) project->work->stopCommit();
+                for (const auto& project : store->projects.peek()) stop(*project->work, time > 0);
             const double limit = seconds() + 5;
-            while (std::ranges::any_of(stores, isCommitting) && seconds() < limit)
+            while (std::ranges::any_of(stores, isAtWork) && seconds() < limit)
                 co_await sleepFor(50ms);
         }
         leave();
@@ -138,6 +161,8 @@ Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
             const auto texts = store->viewer->typed->missing();
             const auto sent = std::ranges::find(texts, TextState::onItsWay, &TypedText::Missing::state);
             if (!unfinishedCommits(*store).isEmpty()) store->showToast(say("Waiting until the commit is made", "正在等待提交完成"));
+            else if (!unfinishedPushes(*store).isEmpty())
+                store->showToast(say("Waiting until Git has sent everything", "正在等待 Git 发送完成"));
             else if (sent != texts.end())
                 store->showToast(fill(say("Waiting until the host has saved %1", "正在等待主机保存 %1"),
                                       shownPath(lastName(sent->path))));
@@ -155,13 +180,13 @@ Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
 }
 
 Task<> askToLeave(Leaving how, QList<std::shared_ptr<AppStore>> stores, std::function<void()> leave) {
-    QList<Items> commits, programs;
+    QList<Items> commits, pushes, programs;
     for (const auto& store : stores)
         programs.append(programsIn(co_await busyTerminals(store->terminals->sessions.peek()), *store));
     QList<int> told;
     for (const auto& store : stores) told.append(store->lateDialogs->latest());
     co_await finishWriting(stores);                // last: nobody types anything between this and the end
-    // Whoever has waited for a commit must hear that it was refused.
+    // Whoever has waited for a commit or a push must hear that it was refused.
     for (qsizetype i = 0; i < stores.size(); i++) {
         if (!stores[i]->lateDialogs->openRefusal(told[i])) continue;
         if (stores[i]->window) stores[i]->window->bringForward();
@@ -174,13 +199,15 @@ Task<> askToLeave(Leaving how, QList<std::shared_ptr<AppStore>> stores, std::fun
         const auto first = std::ranges::find_if_not(ofWindows, &Items::isEmpty) - ofWindows.begin();
         if (stores[first]->window) stores[first]->window->bringForward();
         auto question = ask(how, all);
-        question.onConfirm = [stores, leave] { stopCommits(stores, leave); };
+        question.onConfirm = [stores, leave] { stopGit(stores, leave); };
         stores[first]->presentDialog(std::move(question));
         return true;
     };
     if (isAsked(unsavedTexts(stores), aboutUnsaved)) co_return;
     for (const auto& store : stores) commits.append(unfinishedCommits(*store));
     if (isAsked(commits, aboutCommits)) co_return;
+    for (const auto& store : stores) pushes.append(unfinishedPushes(*store));
+    if (isAsked(pushes, aboutPushes)) co_return;
     if (!isAsked(programs, aboutPrograms)) leave();
 }
 

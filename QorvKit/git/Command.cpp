@@ -1,5 +1,6 @@
 #include "git/Command.h"
 
+#include "git/HookDoor.h"
 #include "git/remotes/NetworkPrograms.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -54,18 +55,19 @@ bool changesSomething(const QString& command) {
     return startsHooks(command) || commands.contains(command);
 }
 
-// Git gives up at once where another program holds the index, unless this library is loaded into it. Its
-// path can't have what separates several.
+// Git gives up at once where another program holds the index, and asks nobody before it starts a hook, unless this library is
+// loaded into it. Its path can't have what separates several.
 QString waitingLibrary() {
     const QString path = join(parentPath(parentPath(programPath())), "lib/qorvel/gitwaits.so");
     return !path.contains(' ') && !path.contains(':') && files::isFile(path) ? path : QString();
 }
 
-void waitForIndex(Environment& environment) {
+void waitForOthers(Environment& environment) {
     const QString library = waitingLibrary();
     if (library.isEmpty()) return;
     QString& loaded = environment["LD_PRELOAD"];
     loaded = loaded.isEmpty() ? library : library + ':' + loaded;
+    environment.merge(variablesForHooks());
 }
 
 // A program that tells Git which files have changed, or "true" for Git's own.
@@ -224,7 +226,7 @@ process::Spawn localCommand(const QStringList& arguments, const QString& folder,
     environment.erase("LANGUAGE");
     // Else these send every commit by itself. Others may start hooks, whose own Git must answer at once.
     if (command == "log" || command == "rev-list") environment["GIT_FLUSH"] = "0";
-    if (changesSomething(command)) waitForIndex(environment);
+    if (changesSomething(command)) waitForOthers(environment);
     for (const auto& [name, value] : ownVariables(arguments, Location::folder(folder), run)) environment[name] = value;
     askHere(run.startsByItself, environment);
 

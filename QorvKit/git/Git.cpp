@@ -47,10 +47,12 @@ process::Output runOnHost(const QStringList& arguments, const Location& folder, 
     }
 }
 
-// What a shield keeps from a stop must not be ended by our own death either, which Git notices when it next writes a line.
+// What a shield keeps from a stop must not be ended by our own death either, which Git notices when it next writes a line. Nor
+// may the hook of a push, which brings back at its end what it has put aside.
 process::Output runHere(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const process::Spawn command = localCommand(arguments, folder.path(), options);
-    return Shield::isUp() || options.outlivesUs ? process::runToItsEnd(command) : process::run(command);
+    const bool goesOn = Shield::isUp() || options.outlivesUs || subcommand(arguments) == "push";
+    return goesOn ? process::runToItsEnd(command) : process::run(command);
 }
 
 }  // namespace
@@ -77,12 +79,19 @@ Failure failure(const process::Output& ended) {
     return {{.text = maskPassword(message), .code = status, .isOutput = true}};
 }
 
+// A push itself says nothing there, but the tests that its hook runs tell why they have failed.
+static process::Output withWordsOfHook(process::Output push) {
+    constexpr qsizetype most = 65536;
+    push.err.prepend(push.out.last(qMin(push.out.size(), most)) + '\n');
+    return push;
+}
+
 static QByteArray runOnce(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const std::optional<SSHTarget> host = folder.sshTarget();
     const process::Output result = host ? runOnHost(arguments, folder, *host, options) : runHere(arguments, folder, options);
     if (result.timedOut) throw Failure{{.text = say("The server does not answer.", "服务器没有响应。"), .code = 128}};
     if (result.exit.signal == 0 && options.okStatuses.contains(result.exit.status)) return result.out;
-    Failure problem = failure(result);
+    Failure problem = failure(subcommand(arguments) == "push" ? withWordsOfHook(result) : result);
     noteFailure(problem.text, folder);
     const bool lacksOption = problem.code == 129;  // it shows all others then, some dozens of lines
     if (host && lacksOption) {

@@ -1,5 +1,6 @@
 #include "model/RepositoryWork.h"
 
+#include "git/HookDoor.h"
 #include "platform/processes/helpers.h"
 #include "platform/tasks/tasks.h"
 #include "platform/tasks/until.h"
@@ -9,6 +10,7 @@
 
 #include <algorithm>
 #include <map>
+#include <mutex>
 
 namespace qorv {
 
@@ -36,6 +38,9 @@ std::shared_ptr<void> atLast(std::function<void()> end) {
 }  // namespace
 
 std::shared_ptr<RepositoryWork> RepositoryWork::of(const Location& repository) {
+    // Those of a push, say, or of a new worktree: the user goes on with the files meanwhile.
+    static std::once_flag heedsHooks;
+    std::call_once(heedsHooks, Git::openHookDoor, [](const QString& tree) { return of(Location::folder(tree))->keepStill(); });
     auto& work = places()[repository.projectKey()];
     if (!work) work = std::make_shared<RepositoryWork>();
     return work;
@@ -60,10 +65,22 @@ bool RepositoryWork::run(const QString& title, bool canStop, std::weak_ptr<void>
     return true;
 }
 
-void RepositoryWork::stop() const {
-    if (!activity.peek() || !activity.peek()->canStop) return;
-    if (const auto kept = helpers.lock()) kept->interrupt();
-    else running.cancel();
+void RepositoryWork::stop() {
+    auto next = activity.peek();
+    if (!next || !next->canStop) return;
+    if (const auto kept = helpers.lock()) return kept->interrupt();
+    if (next->sends && next->isStopping) *endOfSending = true;
+    next->isStopping = true;
+    activity.set(next);
+    running.cancel();
+}
+
+std::shared_ptr<std::atomic<bool>> RepositoryWork::beginSending() {
+    if (auto next = activity.peek()) {
+        next->sends = true;
+        activity.set(next);
+    }
+    return endOfSending = std::make_shared<std::atomic<bool>>(false);
 }
 
 void RepositoryWork::changeActivity(std::optional<bool> canStop, std::optional<bool> changesFiles) {
@@ -97,7 +114,9 @@ void RepositoryWork::stopCommit() {
 
 Task<RepositoryWork::Hold> RepositoryWork::enter(QList<Location> repositories) {
     Hold hold;
-    for (const auto& [key, work] : placesOf(repositories)) hold.push_back(co_await work->gate.enter());
+    const Places all = placesOf(repositories);
+    for (const auto& [key, work] : all) hold.push_back(co_await work->gate.enter());
+    for (const auto& [key, work] : all) co_await work->movesAgain();
     for (const Location& repository : repositories) SSHConnection::tryAgain(repository);
     co_return hold;
 }
@@ -105,7 +124,7 @@ Task<RepositoryWork::Hold> RepositoryWork::enter(QList<Location> repositories) {
 std::optional<RepositoryWork::Hold> RepositoryWork::tryEnter(const QList<Location>& repositories) {
     Hold hold;
     for (const auto& [key, work] : placesOf(repositories)) {
-        auto one = work->gate.tryEnter();
+        auto one = work->isStill() ? std::nullopt : work->gate.tryEnter();
         if (!one) return {};
         hold.push_back(std::move(*one));
     }
@@ -124,7 +143,7 @@ std::shared_ptr<void> RepositoryWork::keepStill() {
 
 QString RepositoryWork::whatKeepsStill() const {
     if (isCommitting.peek()) return say("Committing…", "正在提交…");
-    if (activity.peek() && activity.peek()->changesFiles) return activity.peek()->title;
+    if (const auto& running = activity.peek(); running && (running->changesFiles || running->sends)) return running->title;
     return say("Working with Git elsewhere…", "其他程序正在使用 Git…");
 }
 
@@ -135,7 +154,7 @@ std::shared_ptr<process::Helpers> RepositoryWork::watchHelpers() {
         const auto kept = helpers.lock();
         if (!kept) return helperWatch.stop();
         auto next = activity.peek();
-        if (!next || !next->changesFiles) return;
+        if (!next) return;
         next->helper = kept->running();
         next->canStop = !next->helper.isEmpty();
         activity.set(next);
@@ -163,11 +182,15 @@ std::shared_ptr<void> RepositoryWork::awaitUser() {
 }
 
 bool RepositoryWork::isChanging() const {
-    return gate.busy() || isCommitting.peek() || (activity.peek() && !activity.peek()->canStop);
+    return gate.busy() || isCommitting.peek() || (activity.peek() && (!activity.peek()->canStop || activity.peek()->sends));
 }
 
-void RepositoryWork::stopBackgroundFetches() {
-    for (const auto& [key, work] : places()) work->backgroundFetch.cancel();
+void RepositoryWork::stopTalkingToServers() {
+    for (const auto& [key, work] : places()) {
+        work->backgroundFetch.cancel();
+        const auto& activity = work->activity.peek();
+        if (activity && activity->canStop && work->helpers.expired()) work->running.cancel();
+    }
 }
 
 bool RepositoryWork::isAnyChanging() {

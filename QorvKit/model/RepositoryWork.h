@@ -40,6 +40,8 @@ class RepositoryWork {
         QString title;
         bool canStop = false;
         bool changesFiles = false;                 // it is inside `enter`
+        bool sends = false;                        // commits to a server: whoever quits waits for it
+        bool isStopping = false;                   // hooks may still be tidying up
         QString helper = {};                       // that Git waits for: "post-checkout", "git-lfs"
         QString pleaseWait() const;                // "Wait for “Pulling…” to finish"
         bool operator==(const Activity&) const = default;
@@ -49,8 +51,11 @@ class RepositoryWork {
     // False: there is one already, and nothing happens. The body begins when the background fetch has ended. A window that
     // closes takes its body along, but only once the engine function that is running has ended.
     bool run(const QString& title, bool canStop, std::weak_ptr<void> owner, MakeTask body);
-    void stop() const;                             // only while it can be stopped; while Git changes files just its helpers are
+    // Only while it can be stopped; while Git changes files just its helpers are. The hooks of a push are interrupted, and bring
+    // back what they have put aside. Once more ends them.
+    void stop();
     void changeActivity(std::optional<bool> canStop, std::optional<bool> changesFiles);
+    std::shared_ptr<std::atomic<bool>> beginSending();       // for an `InterruptScope`
 
     Observed<bool> isCommitting = false;
     Observed<bool> isCommitSlow = false;           // a hook may hang, so that somebody wants to stop it
@@ -63,13 +68,14 @@ class RepositoryWork {
     std::shared_ptr<std::atomic<bool>> commitEnd() const { return endOfCommit; }           // for an `InterruptScope`
 
     using Hold = std::vector<Gate::Hold>;
-    static Task<Hold> enter(QList<Location> repositories);                   // waits for all of them
+    static Task<Hold> enter(QList<Location> repositories);                   // waits for all of them, and for the Git of others
     static std::optional<Hold> tryEnter(const QList<Location>& repositories);      // none: one of them is busy
 
     // Until the last copy goes. Held around the engine's call alone: whoever waits inside for a refresh waits for ever.
     [[nodiscard]] std::shared_ptr<void> keepStill();
     bool isStill() const { return stillHolds.peek() > 0; }
     QString whatKeepsStill() const;                // "Checking out topic…"
+    QString pleaseWait() const { return Activity{whatKeepsStill()}.pleaseWait(); }
     // Hooks and filters of a change can be stopped as long as the last copy lives. For a `HelperScope`.
     std::shared_ptr<process::Helpers> watchHelpers();
     int timesStill() const { return stillTimes; }  // grows as each begins
@@ -81,19 +87,19 @@ class RepositoryWork {
     [[nodiscard]] std::shared_ptr<void> awaitUser();
     bool awaitsUser() const { return questions > 0; }
 
-    bool isChanging() const;                       // whoever quits waits for it; what can be stopped does not count
+    bool isChanging() const;                       // whoever quits waits for it; what only fetches does not count
     static bool isAnyChanging();
 
     TaskSlot gitElsewhere;                         // that has put files aside, or may
 
     Job backgroundFetch;
-    static void stopBackgroundFetches();           // of all; never waits
+    static void stopTalkingToServers();            // all of them, with what the user has begun; never waits
     std::optional<double> fetchedAt;               // in `awakeAndAsleep()`: when the last fetch began
 
    private:
     Gate gate;
     Job running;                                   // the activity
-    std::shared_ptr<std::atomic<bool>> stopOfCommit, endOfCommit;
+    std::shared_ptr<std::atomic<bool>> stopOfCommit, endOfCommit, endOfSending;
     Timer slowCommit;
     Observed<int> stillHolds = 0;
     int stillTimes = 0, questions = 0;

@@ -25,7 +25,7 @@ bool CommandThere::isAwaited() {
 void CommandThere::stopCommit(int signal) {
     if (Clock::now() < nextLook || sent == SIGKILL) return;
     if (sent == signal) programs();
-    else if (process::interruptCommit(shell, *this, signal)) sent = signal;
+    else if (process::interruptHooks(shell, *this, signal)) sent = signal;
     nextLook = Clock::now() + 500ms;
 }
 

@@ -89,7 +89,8 @@ static std::optional<QString> longWork(const QList<Location>& repositories) {
         const auto work = RepositoryWork::of(repository);
         const auto& activity = work->activity.peek();
         if (activity && activity->changesFiles) return activity->pleaseWait();
-        if (work->isCommitting.peek() || work->isStill()) return say("Wait until the commit is made", "请等提交完成");
+        if (work->isCommitting.peek()) return say("Wait until the commit is made", "请等提交完成");
+        if (work->isStill()) return work->pleaseWait();
     }
     return {};
 }

@@ -2,6 +2,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/tasks.h"
+#include "platform/tasks/until.h"
 #include "store/store_fixture.h"
 #include "store/terminals_fixture.h"
 
@@ -24,6 +25,12 @@ struct LeavingTest : StoreTest {
         for (const auto& item : store->dialog.peek()->items)
             texts.append(item.detail.isEmpty() ? item.title : item.title + " in " + item.detail);
         return texts;
+    }
+    static void passTurns(int count, FakeClock& clock) {
+        for (int i = 0; i < count; i++) {
+            QCoreApplication::processEvents();
+            clock.advance(std::chrono::milliseconds(50));
+        }
     }
     bool waitForQuestion() const {
         return waitFor([&] { return store->dialog.peek().has_value(); });
@@ -70,22 +77,36 @@ TEST_F(LeavingTest, WaitsForWritesOnlySoLong) {
     FakeClock clock;
     const auto committing = add("/nowhere/app").work->beginCommit();
     leave(Leaving::closing);
-    const auto passTurns = [&](int count) {
-        for (int i = 0; i < count; i++) {
-            QCoreApplication::processEvents();
-            clock.advance(std::chrono::milliseconds(50));
-        }
-    };
-    passTurns(290);
+    passTurns(290, clock);
     EXPECT_EQ(asked(), QStringList());
-    passTurns(20);
+    passTurns(20, clock);
     EXPECT_EQ(asked(), (QStringList{"Close this window? A commit is still being made.", "app"}));
     store->answerDialog(true);
     const auto work = store->projects.peek().first()->work;
-    passTurns(90);
+    passTurns(90, clock);
     EXPECT_TRUE(*work->commitStop());
     EXPECT_FALSE(*work->commitEnd());              // the hooks may tidy up first
-    passTurns(130);                                // and they may not listen
+    passTurns(130, clock);                                // and they may not listen
     EXPECT_TRUE(*work->commitEnd());
     EXPECT_TRUE(left);
+}
+
+// Who pushes and goes home wants to have pushed. What is only fetched is there tomorrow as well.
+TEST_F(LeavingTest, AsksAboutPushes) {
+    FakeClock clock;
+    const auto never = []() -> Task<> { co_await until([] { return false; }); };
+    const auto work = add("/nowhere/app").work;
+    work->run("Fetching…", true, store, never);
+    leave(Leaving::quitting);
+    EXPECT_TRUE(waitFor([&] { return left; }));
+
+    const auto insists = work->beginSending();
+    leave(Leaving::quitting);
+    passTurns(310, clock);
+    EXPECT_FALSE(left);
+    EXPECT_EQ(asked(), (QStringList{"Quit Qorvel? Git is still sending to a server.", "app in Fetching…"}));
+    store->answerDialog(true);
+    passTurns(5, clock);
+    EXPECT_TRUE(left);
+    EXPECT_FALSE(work->activity.peek());
 }

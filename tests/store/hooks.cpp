@@ -8,6 +8,7 @@
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
 #include "store/Viewing.h"
+#include "store/sync/Pushing.h"
 
 #include <future>
 
@@ -32,11 +33,12 @@ struct Hooks : Commits {
         });
     }
     // Ends when `goOn` is called, and refuses when somebody has touched `b` by then.
-    void addHookThatPutsAside(const QByteArray& file) const {
-        addHook("pre-commit", "cp " + file + " .git/aside; git show HEAD:" + file + " >" + file + "; touch .git/waiting\n"
-                              "while [ ! -e .git/go ]; do sleep 0.01; done\n"
-                              "git diff --quiet HEAD -- " + file + " || { echo somebody has changed it >&2; exit 1; }\n"
-                              "cp .git/aside " + file + "\n");
+    void addHookThatPutsAside(const QByteArray& file, const QString& name = "pre-commit") const {
+        const QByteArray script = "cp FILE .git/aside; git show HEAD:FILE >FILE; touch .git/waiting\n"
+                                  "while [ ! -e .git/go ]; do sleep 0.01; done\n"
+                                  "git diff --quiet HEAD -- FILE || { echo somebody has changed it >&2; exit 1; }\n"
+                                  "cp .git/aside FILE\n";
+        addHook(name, QByteArray(script).replace("FILE", file));
     }
     void beginCommit() const {
         project->commitMessage.set("One");
@@ -169,12 +171,84 @@ TEST_F(Hooks, AreNotNeededToPutFilesAside) {
     }
 }
 
+// A push goes on for as long as its server takes, and nobody waits for that.
+struct HooksOfPushes : Hooks {
+    const Repository server{{"--bare"}};
+
+    // With a commit to push, and `b` changed.
+    void openAhead() {
+        repository.commit("First", "b", "1\n");
+        repository.git({"remote", "add", "origin", server.path()});
+        repository.git({"push", "--quiet", "--set-upstream", "origin", "main"});
+        repository.commit("Second", "a", "1\n");
+        open({}, {{"b", "2\n"}});
+    }
+    void push() const {
+        Pushing::push(*store, *project, false);
+        ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")) || store->dialog.peek(); }));
+    }
+    QString pushed() const { return server.git({"log", "-1", "--format=%s", "main"}); }
+};
+
+TEST_F(HooksOfPushes, FindTheFilesAsTheyLeftThem) {
+    openAhead();
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    addHookThatPutsAside("b", "pre-push");
+    server.write("hooks/pre-receive", "#!/bin/sh\ntouch waiting; while [ ! -e go ]; do sleep 0.01; done\n");
+    ASSERT_EQ(chmod(server.path("hooks/pre-receive").toUtf8(), 0755), 0);
+    edit("b");
+    push();
+    EXPECT_TRUE(project->work->isStill());         // already, not soon: they have put it aside by now
+    type("typed ");
+    EXPECT_EQ(store->viewer->typed->save(), TextState::waits);
+    Committing::commit(*store);
+    EXPECT_EQ(toast(), "Wait for “Pushing…” to finish");
+
+    repository.write(".git/go", "");
+    EXPECT_TRUE(comesToHold("b", "typed 2\n"));
+    EXPECT_TRUE(waitFor([&] { return files::exists(server.path("waiting")) && !project->work->isStill(); }));
+    type("more ");
+    EXPECT_EQ(store->viewer->typed->save(), TextState::saved);
+    server.write("go", "");
+    settle();
+    EXPECT_EQ(pushed(), "Second") << dialog().toStdString();
+}
+
+TEST_F(HooksOfPushes, BringEverythingBackWhenThePushIsStopped) {
+    openAhead();
+    addHook("pre-push", "cp b .git/aside; git show HEAD:b >b\n"
+                        "trap 'kill $!; sleep 0.3; cp .git/aside b; exit 1' INT; sleep 60 & touch .git/waiting; wait\n");
+    push();
+    project->work->stop();
+    EXPECT_TRUE(project->work->activity.peek()->isStopping);
+    settle();
+    EXPECT_EQ(repository.read("b"), "2\n");
+    EXPECT_EQ(dialog(), "");
+
+    repository.remove(".git/waiting");
+    addHook("pre-push", "trap '' INT; touch .git/waiting; sleep 60\n");
+    push();
+    project->work->stop();
+    project->work->stop();                         // one that does not listen
+    settle();
+    EXPECT_EQ(pushed(), "First");
+}
+
+TEST_F(HooksOfPushes, TellWhyTheyRefuse) {
+    openAhead();
+    addHook("pre-push", "echo 3 is not 4; exit 1\n");
+    push();
+    EXPECT_EQ(dialog(), "Push failed");
+    EXPECT_TRUE(store->dialog.peek()->output->startsWith("3 is not 4\n\nerror: ")) << store->dialog.peek()->output->toStdString();
+}
+
 // As Ctrl+C does in a terminal. Who ends them at once never sees again what they have put aside.
 TEST_F(Hooks, BringEverythingBackWhenTheCommitIsStopped) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
     project->setIncluded(false, {change("b")});
     addHook("pre-commit", "cp b .git/aside; git show HEAD:b >b\n"
-                          "trap 'sleep 0.3; cp .git/aside b; exit 1' INT; touch .git/waiting; sleep 60\n");
+                          "trap 'kill $!; sleep 0.3; cp .git/aside b; exit 1' INT; sleep 60 & touch .git/waiting; wait\n");
     beginCommit();
     project->work->stopCommit();
     EXPECT_TRUE(project->work->isStoppingCommit);

@@ -32,16 +32,25 @@ bool isEditor(pid_t id) {                          // for the message of a commi
     return names("COMMIT_EDITMSG") && !names("commit-msg");
 }
 
-// Git tells hooks which index to look at; the editor for the message as well, though it has the files as they are.
-bool isHook(pid_t id) {
+// What has taken the place of a hook's script may have any name. So hooks are known by what Git gives them: those of a commit the
+// index to look at, most others no input, and its errors for their output. The rest gets a list.
+bool isHook(pid_t id, pid_t git) {
     const QByteArray environment = '\0' + process::told(id, "environ");
-    return environment.contains(QByteArray("\0GIT_INDEX_FILE=", 16)) && !isEditor(id);
+    if (environment.contains(QByteArray("\0GIT_INDEX_FILE=", 16))) return !isEditor(id);
+    const auto stream = [id](int number) { return files::linkTarget(fill("/proc/%1/fd/%2", id, number)); };
+    if (stream(0) == "/dev/null" && stream(1) == stream(2)) return true;
+    const QByteArrayList line = process::commandLine(id);
+    const auto isNamed = [](const QByteArray& word) {
+        return word.endsWith("pre-push") || word.endsWith("post-rewrite") || word.endsWith("reference-transaction");
+    };
+    if (std::ranges::any_of(line, isNamed)) return true;
+    const bool isWayToServer = line[0].startsWith("git-") || line.join().contains("git-receive-pack");
+    return !isWayToServer && process::commandLine(git).contains("push");
 }
 
-bool mayStash(pid_t id) {
-    const QByteArrayList line = process::commandLine(id);
-    return std::ranges::any_of(std::array{"pull", "rebase", "merge"},
-                               [&line](const char* command) { return line.contains(command); });
+bool runsOne(pid_t git, std::initializer_list<const char*> commands) {
+    const QByteArrayList line = process::commandLine(git);
+    return std::ranges::any_of(commands, [&line](const char* command) { return line.contains(command); });
 }
 
 // What a stopped rebase or merge has put aside lies there as well, until somebody goes on with it.
@@ -68,14 +77,20 @@ FilesAside filesAside(const Location& repo) {
     const auto all = process::allRunning();
     bool mayHaveStashed = false, mayCallHooks = false;
     for (const process::Running& git : all) {
-        if (!isGit(git.id) || folderOf(git.id) != folder) continue;
-        const auto hasStarted = [&](bool (*kind)(pid_t)) {
-            return std::ranges::any_of(all,
-                                       [&](const process::Running& other) { return other.parent == git.id && kind(other.id); });
-        };
-        if (hasStarted(isHook)) return FilesAside::Yes;
-        mayHaveStashed |= mayStash(git.id);
-        mayCallHooks |= process::commandLine(git.id).contains("commit") && !hasStarted(isEditor);
+        if (!isGit(git.id)) continue;
+        const bool isHere = folderOf(git.id) == folder;
+        bool isWriting = false;                    // the message
+        for (const process::Running& other : all) {
+            if (other.parent != git.id || isGit(other.id)) continue;
+            // A hook begins at the top of its working tree, which Git may just have made elsewhere.
+            const QString place = folderOf(other.id);
+            const bool isOfThis = place == folder || (isHere && !files::exists(join(place, ".git")));
+            if (isOfThis && isHook(other.id, git.id)) return FilesAside::Yes;
+            isWriting |= isEditor(other.id);
+        }
+        if (!isHere) continue;
+        mayHaveStashed |= runsOne(git.id, {"pull", "rebase", "merge"});
+        mayCallHooks |= !isWriting && runsOne(git.id, {"commit", "checkout", "switch", "cherry-pick", "revert", "am"});
     }
     if (mayHaveStashed && hasAutostash(folder)) return FilesAside::Yes;
     return mayHaveStashed || mayCallHooks ? FilesAside::Perhaps : FilesAside::No;

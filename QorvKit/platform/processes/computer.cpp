@@ -34,4 +34,9 @@ Computer::Programs startedBy(pid_t first, const Computer::Programs& all) {
     return found;
 }
 
+bool isGit(const Computer::Program& program) {
+    const QByteArray name = program.words.value(0), script = program.words.value(1);
+    return name == "git" || name.endsWith("/git") || name.contains("/git-core/") || script.contains("/git-core/");
+}
+
 }  // namespace qorv::process

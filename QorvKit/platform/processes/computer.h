@@ -25,5 +25,6 @@ class Computer {
 Computer& thisComputer();
 
 Computer::Programs startedBy(pid_t, const Computer::Programs&);          // the nearest first
+bool isGit(const Computer::Program&);              // its own programs, and the scripts among them
 
 }  // namespace qorv::process

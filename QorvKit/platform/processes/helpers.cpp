@@ -17,12 +17,6 @@ thread_local std::shared_ptr<Helpers> helpersOfThread;
 
 QByteArray lastWord(const QByteArray& path) { return path.sliced(path.lastIndexOf('/') + 1); }
 
-// Its own programs, and the scripts among them.
-bool isGit(const Program& program) {
-    const QByteArray name = program.words.value(0), script = program.words.value(1);
-    return lastWord(name) == "git" || name.contains("/git-core/") || script.contains("/git-core/");
-}
-
 // What Git has started that is no part of it: the first of each line.
 Programs helpersOf(pid_t command, const Programs& all) {
     Programs own, found;

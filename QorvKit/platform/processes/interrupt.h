@@ -1,6 +1,6 @@
-// Ctrl+C for `git commit`. Its hooks may have put files aside, and bring them back when they are interrupted; whoever ends the
-// whole group takes that chance from them. So a stop reaches what `git commit` has started, and neither Git nor the script around
-// it: Git sees that its hook has failed and ends by itself.
+// Ctrl+C for `git commit` and `git push`. Their hooks may have put files aside, and bring them back when they are interrupted;
+// whoever ends the whole group takes that chance from them. So a stop reaches the hooks, and neither Git nor the script around
+// it: Git sees that its hook has failed and ends by itself. Without a hook it is Git that is interrupted.
 //
 //     const InterruptScope gently(insists);       // on the worker, for all commands that it runs
 
@@ -27,7 +27,7 @@ class InterruptScope {
     std::shared_ptr<std::atomic<bool>> outer;
 };
 
-// False: nothing that `leader` is or has started commits at the moment, and nobody was interrupted.
-bool interruptCommit(pid_t leader, Computer&, int signal = SIGINT);
+// False: nothing that `leader` is or has started commits or pushes at the moment, and nobody was interrupted.
+bool interruptHooks(pid_t leader, Computer&, int signal = SIGINT);
 
 }  // namespace qorv::process

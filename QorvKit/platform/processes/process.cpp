@@ -101,7 +101,7 @@ class Exchange {
     void heedStop() {
         if (!insists || *insists) return askToEnd();
         // Once: a second one would end the tidying up.
-        if (!isInterrupted) isInterrupted = interruptCommit(child.id, thisComputer());
+        if (!isInterrupted) isInterrupted = interruptHooks(child.id, thisComputer());
     }
 
     void askToEnd() {

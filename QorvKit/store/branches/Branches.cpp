@@ -138,7 +138,7 @@ struct RemoteBranch {
 void removeFromRemote(AppStore& store, Project& project, const RemoteBranch& branch) {
     const QString title = fill(say("Deleting %1…", "正在删除 %1…"), branch.name);
     Activity::run(store, project, title, Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
-        const auto deleted = co_await Activity::attempt([=, repo = kept->url] {
+        const auto deleted = co_await Activity::send(kept, [=, repo = kept->url] {
             Git::deleteRemoteBranch(branch.place.branch, branch.place.remote, branch.commit, repo);
         });
         if (!deleted) {

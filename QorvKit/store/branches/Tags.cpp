@@ -33,7 +33,7 @@ void create(AppStore& store, Project& project, const QString& tag, const QString
                 .failure = notDeleted(tag),
             });
         }
-        const auto pushed = co_await Activity::attempt([=, repo = kept->url] { Git::pushTag(tag, *remote, repo); });
+        const auto pushed = co_await Activity::send(kept, [=, repo = kept->url] { Git::pushTag(tag, *remote, repo); });
         if (pushed)
             co_return store.showToast(
                 fill(say("Created the tag %1 and pushed it to %2", "已创建标签 %1 并推送到 %2"), tag, *remote));
@@ -44,7 +44,7 @@ void create(AppStore& store, Project& project, const QString& tag, const QString
 
 void removeFromRemote(AppStore& store, Project& project, const QString& tag, const QString& remote) {
     Activity::run(store, project, deleting(tag), Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
-        const auto deleted = co_await Activity::attempt([=, repo = kept->url] { Git::deleteRemoteTag(tag, remote, repo); });
+        const auto deleted = co_await Activity::send(kept, [=, repo = kept->url] { Git::deleteRemoteTag(tag, remote, repo); });
         if (deleted) co_return store.showToast(fill(say("Deleted the tag %1 from %2", "已从 %2 删除标签 %1"), tag, remote));
         store.showError(fill(say("Could not delete %1 from %2", "无法从 %2 删除 %1"), tag, remote), *deleted.problem,
                         Activity::advice(*deleted.problem));
@@ -91,7 +91,7 @@ void askNew(AppStore& store, Project& project, const Commit& at) {
 void push(AppStore& store, Project& project, const QString& tag, const QString& remote) {
     const QString title = fill(say("Pushing %1…", "正在推送 %1…"), tag);
     Activity::run(store, project, title, Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
-        const auto pushed = co_await Activity::attempt([=, repo = kept->url] { Git::pushTag(tag, remote, repo); });
+        const auto pushed = co_await Activity::send(kept, [=, repo = kept->url] { Git::pushTag(tag, remote, repo); });
         if (pushed) co_return store.showToast(fill(say("Pushed the tag %1 to %2", "已把标签 %1 推送到 %2"), tag, remote));
         const QString isTaken = fill(say("%1 has a tag of that name at another commit. Qorvel doesn't replace it.",
                                          "%1 上已有同名标签，指向别的提交。Qorvel 不会替换它。"),

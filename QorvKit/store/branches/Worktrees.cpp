@@ -123,8 +123,8 @@ void showNew(AppStore& store, Project& project, const QString& folder) {
 void create(AppStore& store, Project& project, const Chosen& wanted, const QString& folder) {
     const QString title = fill(say("Creating worktree %1…", "正在新建 worktree %1…"), wanted.branch);
     Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
-        const auto created = co_await Activity::attempt(
-            [=, repo = kept->url] { return Git::addWorktree(folder, wanted.branch, wanted.isNew, repo, wanted.tracking); });
+        const auto created = co_await Activity::attemptWhole(
+            kept, [=, repo = kept->url] { return Git::addWorktree(folder, wanted.branch, wanted.isNew, repo, wanted.tracking); });
         if (!created) co_return store.showError(say("Could not create the worktree", "无法新建 worktree"), *created.problem);
         showNew(store, *kept, folder);
         Checkout::tellDone(store, fill(say("Created worktree %1", "已新建 worktree %1"), shownPath(lastName(folder))), *created);

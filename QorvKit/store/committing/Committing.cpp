@@ -147,6 +147,7 @@ bool canBegin(AppStore& store, Project& project) {
     };
     if (const auto& activity = project.work->activity.peek(); activity && activity->changesFiles)
         return refuse(activity->pleaseWait());
+    if (project.work->isStill()) return refuse(project.work->pleaseWait());
     // What was staged or resolved a moment ago may be missing in the status: then `carryOut` looks again.
     const bool isUpToDate = !project.work->isChanging() && !project.isRefreshing.peek() && !project.isTicking();
     if (const auto problem = operationInTheWay(project); problem && isUpToDate) return refuse(*problem);

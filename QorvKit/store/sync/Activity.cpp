@@ -47,8 +47,7 @@ std::optional<QString> whatPreventsChange(const Project& project) {
         return fill(say("Finish or abort the %1 first", "请先完成或中止当前的%1"), operationName(*operation));
     }
     if (const auto& running = project.work->activity.peek()) return running->pleaseWait();
-    if (project.work->isCommitting.peek() || project.work->isStill())
-        return RepositoryWork::Activity{say("Committing…", "正在提交…")}.pleaseWait();
+    if (project.work->isCommitting.peek() || project.work->isStill()) return project.work->pleaseWait();
     return {};
 }
 

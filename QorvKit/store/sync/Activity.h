@@ -16,6 +16,7 @@
 
 #include "model/Project.h"
 #include "platform/processes/helpers.h"
+#include "platform/processes/interrupt.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/errand.h"
 
@@ -68,17 +69,31 @@ Task<Ended<std::invoke_result_t<F&>>> attempt(F engine) {
     co_return ended;
 }
 
+// `attempt` for what is not to be stopped, but for its hooks and filters.
+template <class F>
+Task<Ended<std::invoke_result_t<F&>>> attemptWhole(std::shared_ptr<Project> project, F engine) {
+    co_return co_await attempt([engine = std::move(engine), helpers = project->work->watchHelpers()]() mutable {
+        const process::HelperScope scope(helpers);
+        return engine();
+    });
+}
+
+// `attempt` for what sends something to a server.
+template <class F>
+Task<Ended<std::invoke_result_t<F&>>> send(std::shared_ptr<Project> project, F engine) {
+    co_return co_await attempt([engine = std::move(engine), insists = project->work->beginSending()]() mutable {
+        const process::InterruptScope gently(insists);
+        return engine();
+    });
+}
+
 template <class F>
 Task<Ended<std::invoke_result_t<F&>>> changeAlone(std::shared_ptr<Project> project, F engine) {
     project->work->changeActivity(false, {});
     const auto alone = co_await RepositoryWork::enter({project->url});
     project->work->changeActivity({}, true);
     const auto still = project->work->keepStill();
-    const auto helpers = project->work->watchHelpers();
-    co_return co_await attempt([engine = std::move(engine), helpers]() mutable {
-        const process::HelperScope scope(helpers);
-        return engine();
-    });
+    co_return co_await attemptWhole(project, std::move(engine));
 }
 
 // `attempt` for what changes files, the index or HEAD: alone, no longer to be stopped, and its end is always told.

@@ -80,7 +80,7 @@ void tellPart(AppStore& store, std::shared_ptr<Project> project, const PushPlan&
 void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish) {
     const QString title = titleOf(wish);
     Activity::run(store, project, title, Activity::Stop::offered, [&store, plan, wish](std::shared_ptr<Project> kept) -> Task<> {
-        const auto pushed = co_await Activity::attempt([plan, repo = kept->url] {
+        const auto pushed = co_await Activity::send(kept, [plan, repo = kept->url] {
             return Git::push(plan.branch, *plan.target, plan.setsUpstream(), repo);
         });
         if (pushed) {

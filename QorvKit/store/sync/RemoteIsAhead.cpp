@@ -103,7 +103,7 @@ void takeBackForce(const PushPlan& plan, const QString& pushed, const Location& 
 void force(AppStore& store, Project& project, const PushPlan& plan) {
     const QString title = say("Force pushing…", "正在强制推送…");
     Activity::run(store, project, title, Activity::Stop::offered, [&store, plan](std::shared_ptr<Project> kept) -> Task<> {
-        const auto pushed = co_await Activity::attempt([plan, repo = kept->url] {
+        const auto pushed = co_await Activity::send(kept, [plan, repo = kept->url] {
             const QString commit = Git::resolveCommit(plan.head(), repo).value_or(plan.head());
             Git::forcePush(plan.branch, *plan.target, *plan.seen, repo, commit);
             return commit;

@@ -31,7 +31,9 @@ Outcome tried(const std::function<void(const Location&)>& run, const Location& r
 
 Task<> takeBack(AppStore& store, std::shared_ptr<Project> project, QString message, WayBack back) {
     const auto engine = [run = back.run, repo = project->url] { return tried(run, repo); };
-    const auto ended = co_await (back.changesFiles ? change(*project, engine) : attempt(engine));
+    const auto ended = co_await (back.changesFiles ? change(*project, engine)
+                                 : back.isOnServer ? send(project, engine)
+                                                   : attempt(engine));
     const auto& [problem, mayPass] = *ended;
     if (!problem) {
         store.showToast(back.done);

@@ -16,7 +16,8 @@ using namespace view;
 std::optional<ActivityCard::Work> ActivityCard::work(const AppStore& store) {
     const auto* project = store.selectedProject();
     if (const auto running = project ? *project->work->activity : std::nullopt) {
-        return Work{running->helper.isEmpty() ? running->title : running->title + " · " + shownPath(running->helper),
+        const QString title = running->isStopping ? say("Stopping…", "正在停止…") : running->title;
+        return Work{running->helper.isEmpty() ? title : title + " · " + shownPath(running->helper),
                     running->canStop ? [work = project->work] { work->stop(); } : Action()};
     }
     if (const auto& printing = *MarkdownExport::printing()) return Work{printing->title, [job = printing->job] { job.cancel(); }};

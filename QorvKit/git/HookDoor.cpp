@@ -1,0 +1,92 @@
+#include "git/HookDoor.h"
+
+#include "platform/desktop/localsocket.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/processes/eventthread.h"
+#include "platform/tasks/tasks.h"
+#include "platform/text/text.h"
+#include "remote/AskingCommand.h"
+
+#include <atomic>
+#include <cstddef>
+
+#include <sys/syscall.h>
+#include <unistd.h>
+
+namespace qorv::Git {
+
+namespace {
+
+using KeepStill = std::function<std::shared_ptr<void>(const QString& folder)>;
+
+struct Door {
+    Descriptor waiting;
+    QString name;                                  // that the system gives it; there is no file
+};
+
+Door newDoor() {
+    Door door{Descriptor(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0)), {}};
+    sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+    const auto general = reinterpret_cast<sockaddr*>(&address);
+    socklen_t size = sizeof address.sun_family;
+    if (bind(door.waiting.get(), general, size) != 0 || listen(door.waiting.get(), 64) != 0) return {};
+    size = sizeof address;
+    getsockname(door.waiting.get(), general, &size);
+    door.name = QString::fromLatin1(address.sun_path + 1, qsizetype(size - offsetof(sockaddr_un, sun_path) - 1));
+    return door;
+}
+
+// Never closed: workers go on starting Git while the program ends.
+const Door* door = nullptr;
+std::atomic<bool> isOpen = false;
+
+// Hooks begin at the top of their working tree. The user may have come there by a link, and knows it by that name.
+QString workingTreeOf(pid_t hook) {
+    const QString folder = files::linkTarget(fill("/proc/%1/cwd", hook)).value_or(QString());
+    const auto command = AskingCommand::behind(hook);
+    return command && realPath(command->folder) == folder ? command->folder : folder;
+}
+
+void letGoAtEnd(pid_t hook, std::shared_ptr<void> still) {
+    const auto end = std::make_shared<Descriptor>(int(syscall(SYS_pidfd_open, hook, 0)));
+    if (!*end) return;
+    ioThread().post([end, still = std::move(still)]() mutable {
+        ioThread().listen(end->get(), EPOLLIN, [end, still = std::move(still)](unsigned) mutable {
+            onMain([still = std::move(still)] {});
+            ioThread().forget(end->get());
+        });
+    });
+}
+
+void meet(std::shared_ptr<Descriptor> line, const KeepStill& keepStill) {
+    ucred hook{};
+    socklen_t size = sizeof hook;
+    if (getsockopt(line->get(), SOL_SOCKET, SO_PEERCRED, &hook, &size) != 0 || hook.uid != getuid()) return;
+    spawn([line, id = hook.pid, keepStill]() -> Task<> {
+        const QString folder = co_await background([id] { return workingTreeOf(id); });
+        letGoAtEnd(id, keepStill(folder));
+        line->close();                             // it may begin
+    });
+}
+
+}  // namespace
+
+void openHookDoor(KeepStill keepStill) {
+    door = new Door(newDoor());
+    if (!door->waiting) return;
+    isOpen = true;
+    ioThread().post([keepStill = std::move(keepStill)] {
+        ioThread().listen(door->waiting.get(), EPOLLIN, [keepStill](unsigned) {
+            const auto line = std::make_shared<Descriptor>(accept4(door->waiting.get(), nullptr, nullptr, SOCK_CLOEXEC));
+            if (*line) onMain([line, keepStill] { meet(line, keepStill); });
+        });
+    });
+}
+
+Environment variablesForHooks() {
+    if (!isOpen) return {};
+    return {{"QORVEL_HOOKS", door->name}};
+}
+
+}  // namespace qorv::Git
