@@ -224,9 +224,9 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"> 1. ‸a\n> 2. b", u"⌫", u"> ‸a\n>\n> 2. b"},
         {u"a\n‸\nb", u"\"x", u"a\nx‸\nb"},
         {u"1. a\n\n‸\n2. b", u"\"xyz ⌘Z", u"1. a\n\n‸\n2. b"},
-        // What shows goes, and its marks when nothing is left between them.
+        // A letter that shows goes alone, be it a mark; hidden marks go when nothing is left between them.
         {u"a **b c** ‸d", u"⌘⌫", u"a **b** ‸d"},
-        {u"a **b‸**", u"⌫", u"a ‸"},
+        {u"a **b‸**", u"⌫", u"a **‸**"},
         {u"10. ‸a b\n\n    c", u"⌘⌦", u"10. ‸b\n\n    c"},
         {u"- a‸ b", u"⌫ \"x", u"- x‸ b"},
         {u"- **a‸** b", u"⌫ \"x", u"- **x‸** b"},
@@ -234,9 +234,23 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a $x‸$ b", u"⌫ \"y", u"a $y‸$ b"},
         {u"**one t‸**", u"⌫ \"x", u"**one x‸**"},
         {u"**one t‸**", u"⌫ ⌫ ⌫ \"x", u"**onx‸**"},
-        {u"a **b**‸", u"⌫", u"a b‸"},
-        {u"a‸", u"Space \"**b** ⌫ ⌫ \"*", u"a **b*‸"},
-        {u"[ab](c)‸", u"⌫ \"x", u"[ax‸](c)"},
+        {u"a **b**‸", u"⌫", u"a **b*‸"},
+        {u"a ‹b **c** ‸d", u"⌫", u"a ‸d"},
+        {u"2*3 and 4*‸5", u"⌫", u"2*3 and 4‸5"},
+        {u"_a_‸ b", u"⌦", u"_a_‸b"},
+        {u"`a` *b* `c`‸", u"⌫", u"`a` *b* `c‸"},
+        {u"R&D;‸ x", u"⌫", u"R&D‸ x"},
+        {u"List<int>‸ x", u"⌫", u"List<int‸ x"},
+        {u"a $x^2$‸", u"⌫", u"a $x^2‸"},
+        {u"a &lt;‸", u"⌫", u"a &lt‸"},
+        {u"~~a‸~~\n\nb", u"⌫", u"‸\n\nb"},
+        {u"~~a‸~~\n\nb", u"⌫ \"x", u"~~x‸~~\n\nb"},
+        // What is typed takes the place of a first word.
+        {u"A‸ box", u"⌫ \"The", u"The‸ box"},
+        {u"- A‸ box\n  - c", u"⌫ \"The", u"- The‸ box\n  - c"},
+        {u"x\n- A‸ box", u"⌫ ⌫", u"x\n‸box"},
+        {u"a‸", u"Space \"![b](c) ⌫", u"a ![b](c‸"},
+        {u"[ab](c)‸", u"⌫ \"x", u"[ab](cx‸"},
         {u"a ![b](c)‸", u"⌫", u"a ‸"},
         {u"a ![b](c)‸ d", u"⌘⌫", u"a ‸ d"},
         {u"a ‹b\n\n1. c\n   d ‸e\n\n   f\n2. g", u"⌫", u"a ‸\n1. e\n\n   f\n2. g"},
@@ -249,7 +263,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"![abc‸](d.png)", u"⌫", u"![ab‸](d.png)"},
         {u"![a](bc‸d.png)", u"⌦", u"![a](bc‸.png)"},
         {u"a <!-- bc‸ --> d", u"⌫", u"a <!-- b‸ --> d"},
-        {u"a <br‸> b", u"⌫", u"a ‸ b"},
+        {u"a <br‸> b", u"⌫", u"a <b‸> b"},
         {u"<div>\n<p>a</p>‸\n</div>", u"⌫", u"<div>\n<p>a</p‸\n</div>"},
         {u"a **‹b** c‸ d", u"\"x", u"a **x‸** d"},
         {u"a ‹b **c‸ d** e", u"⌘X ⌘V", u"a b **c‸ d** e"},
@@ -259,11 +273,11 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"```‸\na\n```\nb", u"⌫", u"‸a\nb"},
         {u"a\n  - b‸", u"⌫ \"c", u"a\n  - c‸"},
         {u"# ‸a\nb", u"⌫", u"‸a\nb"},
-        {u"#‸ a", u"⌦", u"‸a"},
+        {u"#‸ a", u"⌦", u"#‸a"},
         {u"##‸ a", u"⌫", u"#‸ a"},
         {u"- a\n- b‸\nc\n---\nd", u"⌫", u"- a\n- ‸\nc\n\n---\nd"},
         {u"a\n\n‹b\n\n    c *‸d*", u"⌫", u"a\n\n    ‸d*"},
-        {u"a\n\n**‸*\n\nb", u"⌫", u"a\n\n‸\n\nb"},
+        {u"a\n\n**‸*\n\nb", u"⌫", u"a\n\n*‸*\n\nb"},
         {u"| a |\n|---|\n| b‸ |\n1. c", u"⌘X", u"| a |\n|---|\n1. ‸c"},
         {u"1. a\n‸2. b", u"⌦", u"1. a\n2. ‸"},
         {u"- a\n- b‸\n\nc", u"⌘⌫ ⌘⌫ ⌘⌫", u"- a\n‸\n\nc"},
@@ -305,7 +319,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| a |\n|---|\n| efg‸  |", u"\"x ⌫", u"| a |\n|---|\n| efg‸  |"},
         {u"| abcd |\n|---|\n| efg‸  |", u"⌫ ⌫ ⌘Z", u"| abcd |\n|---|\n| efg‸  |"},
         // An emptied cell stays one, and a pipe in it is one sign with its backslash.
-        {u"a | b\n--|--\n1‸ | 2", u"⌫ \"x", u"a | b\n--|--\n| x‸ | 2"},
+        {u"a | b\n--|--\n1‸ | 2", u"⌫ \"x", u"a | b\n--|--\nx‸ | 2"},
         {u"a | b\n--|--\n1 | 2‸", u"⌫ \"x", u"a | b\n--|--\n1 | x‸ |"},
         {u"| a\\|‸ |\n|---|", u"⌫", u"| a‸ |\n|---|"},
         {u"| a\\|‸ |\n|---|", u"← \"x", u"| ax‸\\| |\n|---|"},
@@ -322,19 +336,15 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"> ```\n> a\n> b\n> ``‸`", u"⌫", u"> ‸a\n> b"},
         // Steps of words go by what is shown, as the deletions do.
         {u"Alpha‸ **gamma delta** end", u"⌘→", u"Alpha **gamma‸ delta** end"},
-        {u"Alpha **gamma delta‸** end", u"⌘→", u"Alpha **gamma delta** end‸"},
+        {u"Alpha **gamma delta‸** end", u"⌘→", u"Alpha **gamma delta**‸ end"},
         {u"See [the page](x.org) now‸", u"⌘← ⌘←", u"See [the ‸page](x.org) now"},
-        {u"| a‸ **b c** d |\n|---|", u"⌘→", u"| a **b‸ c** d |\n|---|"},
-        {u"| a **b c‸** d |\n|---|", u"⌘→", u"| a **b c** d‸ |\n|---|"},
-        {u"| a | [b c](x.org)‸ |\n|---|---|", u"⌘← ⌘←", u"| a | [‸b c](x.org) |\n|---|---|"},
+        {u"| a‸ **b c** d |\n|---|", u"⌘→ ⌘→", u"| a **b‸ c** d |\n|---|"},
         {u"| a | **b‸** | c |\n|---|---|---|", u"⌘→ ⌘→", u"| a | **b** | ‸c |\n|---|---|---|"},
-        {u"| a **b c** d‸ |\n|---|", u"⇧⌘← ⇧⌘←", u"| a **b ‸c** d‹ |\n|---|"},
-        {u"| a ‸b | **c** d |\n|---|---|", u"⇧⌘→ ⇧⌘→ ⇧⌘→", u"| a ‹b | **c‸** d |\n|---|---|"},
-        // Marks in a cell are those of any text.
-        {u"| a **b c** ‸d |\n|---|", u"⌘⌫", u"| a **b** ‸d |\n|---|"},
-        {u"| a         |\n|-----------|\n| b **c‸** d |", u"⌘⌫", u"| a         |\n|-----------|\n| b ‸ d      |"},
-        {u"| a **b**‸ |\n|---|", u"⌫ ⌫", u"| a ‸ |\n|---|"},
-        {u"| a ‹b **c‸ d** |\n|---|", u"⌦", u"| a ‸ **d** |\n|---|"},
+        {u"| a **b c** d‸ |\n|---|", u"⇧⌘← ⇧⌘← ⇧⌘←", u"| a **b ‸c** d‹ |\n|---|"},
+        {u"| a ‸b | **c** d |\n|---|---|", u"⇧⌘→ ⇧⌘→ ⇧⌘→ ⇧⌘→", u"| a ‹b | **c‸** d |\n|---|---|"},
+        // The cell that one works in shows all of its marks.
+        {u"| a         |\n|-----------|\n| b **c‸** d |", u"⌘⌫", u"| a         |\n|-----------|\n| b **‸** d  |"},
+        {u"| a ‹b **c‸ d** |\n|---|", u"⌦", u"| a ‸ d** |\n|---|"},
         // A selection has all of a drawing or nothing.
         {u"ab‸c\n\n$$\nx\n$$\n\nxyz", u"⇧↓ ⇧↓", u"ab‹c\n\n$$\nx\n$$‸\n\nxyz"},
         {u"ab‸c\n\n$$\nx\n$$\n\nxyz", u"⇧↓ ⇧↓ ⇧↑", u"ab‹c\n\n‸$$\nx\n$$\n\nxyz"},
@@ -489,7 +499,7 @@ TEST_F(MarkdownEditing, ComposedTextLooksLikeWhatItReplaces) {
         edit(QString::fromUtf16(text));
         if (!marked().contains(anchorMark)) press("⌫");
         robot::compose("ni");
-        EXPECT_EQ(this->text(), "a ni c");
+        EXPECT_EQ(this->text(), "a **ni** c");
         robot::compose({}, "你");
         EXPECT_EQ(marked(), u"a **你‸** c"_qs);
     }
@@ -497,7 +507,7 @@ TEST_F(MarkdownEditing, ComposedTextLooksLikeWhatItReplaces) {
     press("⌫");
     robot::compose("ni");
     robot::compose({});
-    EXPECT_EQ(marked(), u"a ‸ c"_qs);
+    EXPECT_EQ(marked(), u"a **‸** c"_qs);
 }
 
 TEST_F(MarkdownEditing, TellsAssistiveToolsTheSourceLineOfTheCaret) {

@@ -37,7 +37,8 @@ bool isRow(Kind kind) { return kind == Kind::tableHeader || kind == Kind::tableR
 class Replacement {
    public:
     Replacement(const MarkdownDocument& document, const QString& text, const Range& range, const QString& by)
-        : document(document), text(text), by(by), gone(range), marked(document, text, range), passage(document, text, range) {}
+        : document(document), text(text), by(by), gone(range), marked(document, text, range, range),
+          passage(document, text, range) {}
 
     std::optional<WrittenEdit> written() {
         if (const auto fence = fenceOfWords()) return withoutFences(*fence);
@@ -45,6 +46,7 @@ class Replacement {
         if (lineAt(gone.from).kind == Kind::tableDelimiter && gone.to <= lineAt(gone.from).range.to) return withDelimiter();
         if (isLiteral()) return asItIs();
         takeWholeLetters();
+        if (beginsBlock()) gone = emptiedSpan();
         const bool takesWords = marked.hasWords(gone);
         takeUnderline();
         if (lineOf(gone.from) == lineOf(gone.to)) return inLine();
@@ -80,7 +82,7 @@ class Replacement {
 
     // Code and the like say what they say, and so do addresses.
     bool isLiteral() {
-        if (gone.isEmpty() || gone == Range{0, int(text.size())} || isInSource()) return true;
+        if (gone.isEmpty() || gone == Range{0, int(text.size())}) return true;
         const auto &first = lineAt(gone.from), &last = lineAt(gone.to);
         if (&first == &last) return !isRunningText(first.kind) && !isRow(first.kind);
         const bool isInOne = first.kind == last.kind && first.index == last.index;
@@ -91,13 +93,9 @@ class Replacement {
         return last.kind == Kind::code || isBeforeFence;
     }
 
-    bool isInSource() const {
-        const auto source = marked.sourceAt(gone.from);
-        return source && gone.to <= source->to;
-    }
-
     WrittenEdit inLine() const {
-        EditDraft draft = withMarks(pipes());
+        const std::vector<Range> kept = pipes();
+        const EditDraft draft = kept.empty() && !hasHiddenMarks() ? bare() : withMarks(kept);
         const bool isEmptied = by.isEmpty() && !marked.hasWords({lineAt(gone.from).range.from, gone.from}) &&
                                !marked.hasWords({gone.to, lineAt(gone.to).range.to});
         const bool isPlainNow = lineAt(gone.from).kind == Kind::heading && gone.from < lineAt(gone.from).contentStart;
@@ -105,6 +103,12 @@ class Replacement {
             if (const auto written = LineNeighbours(document, text, gone).separate(passage, draft)) return *written;
         }
         return draft.written(text);
+    }
+
+    bool hasHiddenMarks() const {
+        for (int at = gone.from; at < gone.to; ++at)
+            if (marked.isMark(at)) return true;
+        return false;
     }
 
     // The closed block whose fence loses a sign.
@@ -133,17 +137,12 @@ class Replacement {
         return written ? *written : asItIs();
     }
 
-    // A rule goes as a whole, the mark of a heading too when its words are touched.
+    // Among several lines a rule goes as a whole, and the mark of a heading that keeps words stays one.
     void keepOffMarks() {
         const auto &first = lineAt(gone.from), &last = lineAt(gone.to);
-        if (gone.isEmpty()) return;
-        const int shown = firstShown(document, text, lineOf(gone.from));
-        if (first.kind == Kind::heading && gone.from < first.contentStart) {
-            const bool isSign = gone.to <= first.contentStart;
-            const bool isLastSign = gone.to == first.contentStart || first.level == gone.length();
-            if (isSign && isLastSign) gone = {shown, first.contentStart};
-            if (!isSign && gone.from > shown) gone.from = first.contentStart;
-        }
+        if (&first == &last) return;
+        const bool isInMark = first.kind == Kind::heading && gone.from < first.contentStart;
+        if (isInMark && gone.from > firstShown(document, text, lineOf(gone.from))) gone.from = first.contentStart;
         if (first.kind == Kind::thematicBreak && gone.from < first.range.to) gone.from = std::min(gone.from, first.contentStart);
         if (last.kind == Kind::thematicBreak && gone.to > last.contentStart) gone.to = last.range.to;
     }
@@ -154,6 +153,25 @@ class Replacement {
         gone = {std::min(gone.from, marked.letterAt(gone.from).from), std::max(gone.to, marked.letterAt(gone.to - 1).to)};
     }
 
+    // Of which only the marks would be left.
+    Range emptiedSpan() const {
+        for (size_t i = size_t(document.firstSpan(lineAt(gone.from).range.from)); i < document.spans.size(); ++i) {
+            const auto& span = document.spans[i];
+            if (span.start > gone.from) break;
+            const bool isEmptied = gone.from <= span.contentStart && span.contentEnd <= gone.to && gone.to <= span.end;
+            if (by.isEmpty() && isEmptied) return {span.start, span.end};
+        }
+        return gone;
+    }
+
+    // All that follows would be code, or a formula.
+    bool beginsBlock() const {
+        if (emptiedSpan() == gone) return false;
+        const WrittenEdit written = asItIs();
+        const auto tried = passage.with(written.range, written.text);
+        return tried.document.lines[size_t(tried.document.lineIndex(written.caret + tried.offset))].kind == Kind::fenceOpen;
+    }
+
     // The line that makes a table of those around it.
     std::optional<WrittenEdit> withDelimiter() const {
         const WrittenEdit written = asItIs();
@@ -162,11 +180,12 @@ class Replacement {
         return line.kind == Kind::tableDelimiter ? std::optional(written) : std::nullopt;
     }
 
-    WrittenEdit asItIs() const {
+    EditDraft bare() const {
         EditDraft draft{.gone = {gone}, .caret = gone.from};
         draft.put(gone.from, by, true);
-        return draft.written(text);
+        return draft;
     }
+    WrittenEdit asItIs() const { return bare().written(text); }
 
     // Of a heading that has lost its words; one of several lines closes up, or the underline would no longer stand below it.
     void takeUnderline() {
@@ -181,8 +200,7 @@ class Replacement {
         if (marked.hasWords({words.from, gone.from}) || marked.hasWords({gone.to, words.to})) {
             const Range first = lineAt(gone.from).range, last = lineAt(gone.to).range;
             const bool isEmptied = !marked.hasWords({first.from, gone.from}) && !marked.hasWords({gone.to, last.to});
-            if (isEmptied && gone.to <= words.to)
-                gone = first.from > words.from ? Range{first.from - 1, last.to} : Range{first.from, last.to + 1};
+            if (isEmptied && gone.to <= words.to && first.from > words.from) gone = {first.from - 1, last.to};
             return;
         }
         const int end = document.lines[below].range.to;
@@ -230,11 +248,10 @@ class Replacement {
     // Of a row, when several of its cells lose something.
     std::vector<Range> pipes() const {
         const auto& line = lineAt(gone.from);
-        if (!isRow(line.kind)) return {};
+        if (!isRow(line.kind) || cellHolding(document, text, gone)) return {};
         std::vector<Range> kept;
         int from = line.range.from;
         for (const Range& cell : document.cells(document.tables[size_t(line.index)], line.row)) {
-            if (cell.from <= gone.from && gone.to <= cell.to) return {};
             kept.push_back({from, cell.from});
             from = cell.to;
         }
@@ -320,7 +337,6 @@ class Replacement {
     EditDraft composed(std::vector<Range> kept, std::vector<bool>& dropped) const {
         int place = gone.from;                     // what comes looks like the first letter that goes
         while (place < gone.to && marked.isMark(place)) ++place;
-        const bool isMark = place == gone.to && lineOf(gone.from) == lineOf(gone.to);
         if (place == gone.to || by.isEmpty()) place = gone.from;
         EditDraft draft{.caret = place};
         draft.put(place, by, true);
@@ -333,7 +349,7 @@ class Replacement {
                                          (!isCovered || pair.isLook());
                 const bool hasRest = marked.hasWords({words.from, std::min(gone.from, words.to)}) ||
                                      marked.hasWords({std::max(gone.to, words.from), words.to});
-                dropped[i] = (!hasRest && !takesComing) || (isMark && (gone.overlaps(pair.open) || gone.overlaps(pair.close)));
+                dropped[i] = !hasRest && !takesComing;
             }
             for (const Range& mark : {pair.open, pair.close}) (dropped[i] ? draft.gone : kept).push_back(mark);
         }
@@ -397,9 +413,13 @@ class Replacement {
         const auto tried = passage.with(written.range, written.text);
         const auto placeNow = [&](int place) { return written.placeOf(place) + tried.offset; };
         const MarkedText now(tried.document, tried.text, {placeNow(marked.range.from), placeNow(marked.range.to)});
+        Range near = gone;
+        while (marked.isMark(near.from - 1)) --near.from;
+        while (marked.isMark(near.to)) ++near.to;
         bool areDead = false;
         for (size_t i = 0; i < dropped.size(); ++i) {
-            if (dropped[i]) continue;
+            const Range all = marked.pairs[i].all();
+            if (dropped[i] || all.to < near.from || near.to < all.from) continue;
             for (const Range& mark : {marked.pairs[i].open, marked.pairs[i].close})
                 for (int at = mark.from; at < mark.to; ++at)
                     dropped[i] = dropped[i] || (!draft.isGone({at, at + 1}) && !now.isMark(placeNow(at)));
@@ -426,10 +446,22 @@ MarkdownStep stepOf(const WrittenEdit& written, const QString& text) {
     return {{{range, words.toString()}}, {written.caret, written.caret}};
 }
 
-// An item's words begin one blank behind its mark: more of them would move the place where its further lines have to stand.
+// Behind its first paragraph, whose lines may stand anywhere.
+bool hasFurtherLines(const MarkdownDocument& document, int item) {
+    const size_t depth = document.prefixes(item).size();
+    int next = item + 1;
+    while (goesOnBelow(document, next - 1)) ++next;
+    while (next < int(document.lines.size()) && document.lines[size_t(next)].kind == Kind::blank) ++next;
+    if (next == int(document.lines.size())) return false;
+    const auto prefixes = document.prefixes(next);
+    return prefixes.size() >= depth && prefixes[depth - 1].kind == MarkdownDocument::Prefix::Kind::indent;
+}
+
+// Blanks in front of an item's words would move the place where its further lines have to stand.
 void dropFirstBlanks(const MarkdownDocument& document, const QString& text, WrittenEdit& written) {
     const int line = document.lineIndex(written.range.from), end = document.lines[size_t(line)].range.to;
     if (!beginsItem(document, line) || written.range.from != document.prefixEnd(line) || written.range.to > end) return;
+    if (!hasFurtherLines(document, line)) return;
     while (written.text.startsWith(u' ')) {
         written.text.remove(0, 1);
         written.caret = std::max(written.range.from, written.caret - 1);
@@ -463,29 +495,6 @@ MarkdownStep replaceWords(const MarkdownDocument& document, const QString& text,
     if (const auto step = soundStep(document, text, gone, by)) return *step;
     const bool isWanted = !by.isEmpty() || MarkedText(document, text, gone).hasWords(gone);
     return isWanted ? MarkdownStep::replacing(gone, by) : MarkdownStep::moving(gone.from);
-}
-
-MarkdownStep Meant::with(const QString& typed) const {
-    MarkdownStep step = MarkdownStep::replacing(range, before + typed + behind);
-    step.selection.from = step.selection.to -= int(behind.size());
-    return step;
-}
-
-std::optional<Meant> meant(const MarkdownDocument& document, const QString& text, const Range& gone, const MarkdownStep& step) {
-    const auto& [range, words] = step.pieces.front();
-    const Kind kind = document.lines[size_t(document.lineIndex(gone.from))].kind;
-    if ((range == gone && words.isEmpty()) || (!isRunningText(kind) && !isRow(kind))) return {};
-    const QString other = text[gone.from] == u'x' ? u"y"_qs : u"x"_qs;         // the same one would change nothing
-    const MarkdownStep typed = replace(document, text, gone, other);
-    if (typed.pieces.empty()) return {};
-    const auto& [typedRange, typedWords] = typed.pieces.front();
-    const Range both{std::min(range.from, typedRange.from), std::max(range.to, typedRange.to)};
-    const auto within = [&](const Range& own, const QString& by) {
-        return text.sliced(both.from, own.from - both.from) + by + text.sliced(own.to, both.to - own.to);
-    };
-    const QString now = within(range, words), then = within(typedRange, typedWords);
-    const int letter = typed.selection.from - 1 - both.from;
-    return Meant{{both.from, both.from + int(now.size())}, then.first(letter), then.sliced(letter + 1)};
 }
 
 MarkdownStep apart(const MarkdownDocument& document, const QString& text, const MarkdownStep& step) {

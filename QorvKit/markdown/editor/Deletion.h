@@ -1,8 +1,9 @@
 // What a deletion takes from a Markdown text: the letters that are shown in its range, not the marks between them.
 //
-// A mark stays as long as its partner does; a pair that has lost its words goes, and so does one that no longer works beside its
-// new neighbours. Lines that were no part of it stay what they are: where they would flow together or become something else, a
-// blank line comes between them, and where that doesn't help, nothing is joined.
+// Where the source shows, as it does around a caret, a mark is a letter like any other. A hidden one stays as long as its
+// partner does; a pair that has lost its words goes, and so does one that no longer works beside its new neighbours. Lines that
+// were no part of the deletion stay what they are: where they would become something else, a blank line comes between them, and
+// where that doesn't help, nothing is joined.
 
 #pragma once
 
@@ -18,15 +19,6 @@ MarkdownStep replace(const MarkdownDocument& document, const QString& text, cons
 // The same, but words go in any case, and what is typed comes: below a fence that nothing closes the rest may become text.
 MarkdownStep replaceWords(const MarkdownDocument& document, const QString& text, const Range& gone, const QString& by);
 
-// Marks that a deletion has taken, or put aside, while somebody who types on means to write between them: "**one |**" is no bold
-// text, "**one t|**" is.
-struct Meant {
-    Range range;                                   // of the text as it is now
-    QString before, behind;                        // what stands there around the next letter
-    MarkdownStep with(const QString& typed) const;
-};
-std::optional<Meant> meant(const MarkdownDocument& document, const QString& text, const Range& gone, const MarkdownStep& step);
-
 // A step that was made by other rules, with its neighbours kept apart. Without any piece: it can't.
 MarkdownStep apart(const MarkdownDocument& document, const QString& text, const MarkdownStep& step);
 
@@ -34,8 +26,7 @@ MarkdownStep apart(const MarkdownDocument& document, const QString& text, const 
 // between two steps would swallow the second. Most need none.
 std::optional<MarkdownStep> roomFor(const MarkdownDocument& document, const QString& text, int caret, QStringView coming);
 
-// What a key takes that deletes a letter or a word beside the caret. Beside the marks of a pair that are nothing but a look, the
-// letter is the mark.
+// What a key takes that deletes a letter or a word beside the caret.
 enum class Reach { letter, word };
 Range before(const MarkdownDocument& document, const QString& text, int caret, Reach reach);
 Range behind(const MarkdownDocument& document, const QString& text, int caret, Reach reach);

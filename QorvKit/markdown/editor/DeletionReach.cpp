@@ -42,14 +42,14 @@ struct ShownWords {
     QString words;
     std::vector<Range> places;
 
-    ShownWords(const QString& text, const MarkedText& marked, const Range& within, bool isSource) {
+    ShownWords(const QString& text, const MarkedText& marked, const Range& within) {
         for (int at = within.from; at < within.to;) {
-            if (!isSource && marked.isMark(at)) {
+            if (marked.isMark(at)) {
                 ++at;
                 continue;
             }
-            const Range letter = isSource ? Range{at, at + 1} : marked.letterAt(at);
-            const bool isCharacter = isSource || letter.to == int(characterEnd(text, at));
+            const Range letter = marked.letterAt(at);
+            const bool isCharacter = letter.to == int(characterEnd(text, at));
             words += isCharacter ? text.sliced(at, letter.to - at) : QString(QChar::ObjectReplacementCharacter);
             places.resize(size_t(words.size()), letter);
             at = letter.to;
@@ -57,62 +57,28 @@ struct ShownWords {
     }
 };
 
-// Where the source itself shows: in HTML, and in the addresses and names of what is one letter otherwise.
-std::optional<Range> sourceAt(const MarkdownDocument& document, const MarkedText& marked, int caret) {
-    const auto& line = document.lines[size_t(document.lineIndex(caret))];
-    return line.kind == Kind::html ? std::optional(line.range) : marked.sourceAt(caret);
-}
-
 }  // namespace
 
 Range before(const MarkdownDocument& document, const QString& text, int caret, Reach reach) {
     const int start = firstShown(document, text, document.lineIndex(caret));
     if (caret <= start) return breakBefore(document, text, caret);
-    const MarkedText marked(document, text, {caret, caret});
-    const auto source = sourceAt(document, marked, caret);
-    const bool isInSource = source && source->from < caret;
-    const Range within{isInSource ? std::max(start, source->from) : start, caret};
-    if (reach == Reach::word) {
-        const ShownWords shown(text, marked, within, source.has_value());
-        const int from = wordBoundary(shown.words, int(shown.words.size()), false);
-        return from < int(shown.words.size()) ? Range{shown.places[size_t(from)].from, shown.places.back().to}
-                                              : breakBefore(document, text, caret);
-    }
-    if (isInSource) return {int(characterStart(text, caret - 1)), caret};
-    for (int at = caret; at > within.from;) {
-        const MarkPair* pair = source ? nullptr : marked.pairAt(at - 1);
-        const Range letter = marked.letterAt(at - 1);
-        if (!pair) return {std::max(within.from, letter.from), std::max(at, letter.to)};
-        const Range& mark = pair->open.contains(at - 1) ? pair->open : pair->close;
-        if (pair->isLook()) return mark;
-        at = mark.from;
-    }
-    return breakBefore(document, text, caret);
+    const MarkedText marked(document, text, {caret, caret}, Range{caret, caret});
+    if (reach == Reach::letter) return marked.letterAt(caret - 1);
+    const ShownWords shown(text, marked, {start, caret});
+    if (shown.words.isEmpty()) return breakBefore(document, text, caret);
+    const int from = wordBoundary(shown.words, int(shown.words.size()), false);
+    return {shown.places[size_t(from)].from, caret};
 }
 
 Range behind(const MarkdownDocument& document, const QString& text, int caret, Reach reach) {
     const int line = document.lineIndex(caret), end = document.lines[size_t(line)].range.to;
     caret = std::max(caret, firstShown(document, text, line));             // after lines were cut it stands in front of the marks
     if (caret == end) return breakBehind(document, text, caret);
-    const MarkedText marked(document, text, {caret, caret});
-    const auto source = sourceAt(document, marked, caret);
-    const bool isInSource = source && caret < source->to;
-    const Range within{caret, isInSource ? source->to : end};
-    if (reach == Reach::word) {
-        const ShownWords shown(text, marked, within, source.has_value());
-        const int to = wordBoundary(shown.words, 0, true);
-        return to > 0 ? Range{shown.places.front().from, shown.places[size_t(to) - 1].to} : breakBehind(document, text, caret);
-    }
-    if (isInSource) return {caret, int(characterEnd(text, caret))};
-    for (int at = caret; at < within.to;) {
-        const MarkPair* pair = source ? nullptr : marked.pairAt(at);
-        const Range letter = marked.letterAt(at);
-        if (!pair) return {std::min(at, letter.from), std::min(within.to, letter.to)};
-        const Range& mark = pair->open.contains(at) ? pair->open : pair->close;
-        if (pair->isLook()) return mark;
-        at = mark.to;
-    }
-    return breakBehind(document, text, caret);
+    const MarkedText marked(document, text, {caret, caret}, Range{caret, caret});
+    if (reach == Reach::letter) return marked.letterAt(caret);
+    const ShownWords shown(text, marked, {caret, end});
+    const int to = wordBoundary(shown.words, 0, true);
+    return {caret, shown.places[size_t(to) - 1].to};
 }
 
 }  // namespace qorv::Deletion

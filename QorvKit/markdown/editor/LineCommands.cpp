@@ -4,6 +4,7 @@
 #include "editing/TypingRules.h"
 #include "markdown/editor/Deletion.h"
 #include "markdown/editor/Emphasis.h"
+#include "markdown/editor/LineNeighbours.h"
 #include "markdown/editor/LineStarts.h"
 #include "platform/text/text.h"
 
@@ -360,6 +361,10 @@ std::optional<MarkdownStep> changeMarker(const MarkdownDocument& document, const
 std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret) {
     const Reader reader(document, text);
     const int index = document.lineIndex(caret), start = reader.line(index).range.from;
+    // A word that was deleted may have left a blank behind the caret.
+    if (beginsItem(document, index) && trimBlanks(reader.words({caret, reader.prefixEnd(index)})).isEmpty() &&
+        caret > reader.itemOn(index).marker.to)
+        caret = std::max(caret, reader.prefixEnd(index));
     const bool isHeading = reader.line(index).kind == Kind::heading && caret == reader.line(index).contentStart;
     if (isHeading && caret > reader.prefixEnd(index)) return MarkdownStep::replacing({reader.prefixEnd(index), caret}, {});
     if (caret != reader.prefixEnd(index) || caret == start) return {};

@@ -2,6 +2,7 @@
 
 #include "markdown/CharacterReferences.h"
 #include "markdown/editor/LineStarts.h"
+#include "markdown/editor/TableCells.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
@@ -21,14 +22,23 @@ bool MarkPair::isLook() const {
            style == Style::code || style == Style::html;
 }
 
-MarkedText::MarkedText(const MarkdownDocument& document, QStringView text, const Range& touched) : text(text) {
+MarkedText::MarkedText(const MarkdownDocument& document, QStringView text, const Range& touched, std::optional<Range> selection)
+    : text(text), selection(selection) {
+    if (selection) {
+        const int from = document.lineIndex(selection->from), to = document.lineIndex(selection->to);
+        const auto table = tableOfLine(document, from);
+        isInLine = from == to;
+        isInTable = table && table == tableOfLine(document, to);
+    }
     int first = document.lineIndex(touched.from), last = document.lineIndex(touched.to);
     while (first > 0 && goesOnBelow(document, first - 1)) --first;
     while (goesOnBelow(document, last)) ++last;
     range = {document.lines[size_t(first)].range.from, document.lines[size_t(last)].range.to};
     kinds.resize(size_t(range.length()));
-    for (int line = first; line <= last; ++line)
-        fill({document.lines[size_t(line)].range.from, firstLetter(document, text, line)});
+    for (int line = first; line <= last; ++line) {
+        const bool showsMark = isInLine && document.lines[size_t(line)].kind == MarkdownDocument::Kind::heading;
+        fill({document.lines[size_t(line)].range.from, (showsMark ? firstShown : firstLetter)(document, text, line)});
+    }
 
     struct OpenTag {
         QString name;
@@ -42,6 +52,7 @@ MarkedText::MarkedText(const MarkdownDocument& document, QStringView text, const
     for (size_t index = size_t(document.firstSpan(range.from)); index < spans.size() && spans[index].start < range.to; ++index) {
         const auto& span = spans[index];
         const Range all{span.start, span.end};
+        if (showsSource(span)) continue;
         switch (span.style) {
             case Style::image:
             case Style::footnote:
@@ -80,6 +91,15 @@ MarkedText::MarkedText(const MarkdownDocument& document, QStringView text, const
     std::ranges::sort(wholes, {}, &Range::from);
 }
 
+// As the looks of a line have it; a picture has its source beside it, and is one as long as nobody works there.
+bool MarkedText::showsSource(const MarkdownDocument::Span& span) const {
+    if (!selection || isInTable) return isInTable;
+    const auto [from, to] = *selection;
+    if (span.style == Style::html) return isInLine;
+    if (span.style == Style::image) return span.start < from && (to < span.end || (from < to && to == span.end));
+    return span.start <= from && to <= span.end;
+}
+
 void MarkedText::fill(const Range& marks) {
     const int from = std::max(marks.from, range.from), to = std::min(marks.to, range.to);
     for (int at = from; at < to; ++at) kinds[size_t(at - range.from)] = Kind::mark;
@@ -95,10 +115,11 @@ bool MarkedText::hasWords(const Range& within) const {
 
 Range MarkedText::letterAt(int at) const {
     constexpr int longestReference = 32;
-    for (int from = at; from >= std::max(range.from, at - longestReference) && !isMark(from); --from) {
+    for (int from = at; !isInLine && from >= std::max(range.from, at - longestReference) && !isMark(from); --from) {
         if (text[from] != u'&') continue;
-        const int to = from + int(referenceLength(text.first(range.to).sliced(from)));
-        if (to > at) return {from, to};
+        const auto length = referenceLength(text.first(range.to).sliced(from));
+        const bool isCharacter = length > 0 && referredCharacter(text.sliced(from, length));
+        if (isCharacter && from + int(length) > at) return {from, from + int(length)};
         break;
     }
     const auto whole = std::ranges::find_if(wholes, [at](const Range& each) { return each.contains(at); });

@@ -187,21 +187,19 @@ void MarkdownTextView::prepareTyping() {
 void MarkdownTextView::insertText(QString text, std::optional<TextRange> replaced) {
     if (!replaced) takeBackComposed();
     const int typed = recent.typed + int(text.size());
-    if (recent.meant && !replaced && !text.contains(u'\n')) {
-        apply(recent.meant->with(fitting(text)), Kind::typing);
-    } else {
-        prepareTyping();
-        if (!editor) return;
-        const OneStep withItsRoom(*editor);
-        TextEditor::insertText(std::move(text), replaced);
-    }
+    const auto bare = replaced || text.contains(u'\n') ? std::nullopt : std::exchange(recent.bare, {});
+    if (!bare) prepareTyping();
+    if (!editor) return;
+    const OneStep withItsRoom(*editor);
+    if (bare && !bare->pieces.empty()) apply(*bare, Kind::typing);
+    TextEditor::insertText(std::move(text), replaced);
     recent.typed = typed;
 }
 
 void MarkdownTextView::setComposition(QString text, int caret, std::optional<TextRange> replaced) {
     beginInSight();
     std::optional<Composed> begun = composed;
-    if (const auto selection = editorSelection(); selection && !editor->marked && !recent.meant) {
+    if (const auto selection = editorSelection(); selection && !editor->marked && !recent.bare) {
         begun = Composed{*selection, editor->undoStack.size(), besideTable, heldPipe, recent};
         const bool goesOn = std::exchange(editor->groupOpen, false);
         prepareTyping();
@@ -331,30 +329,18 @@ bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind)
         recent = std::move(next);
         return false;
     }
-    if (change.text.isEmpty() && kept.isEmpty()) next.meant = Deletion::meant(page.document(), page.text(), gone, step);
+    if (change.from.row == change.to.row && change.text.isEmpty()) {
+        const auto& [range, words] = step.pieces.front();
+        const bool isBare = words.isEmpty() && range.length() == gone.length();
+        const QString bare = isBare ? QString() : QString(page.text()).remove(gone.from, gone.length());
+        next.bare = isBare ? MarkdownStep() : MarkdownStep::between(step.appliedTo(page.text()), bare, {gone.from, gone.from});
+    }
     if (kind == Kind::other) {
         next.taken = copied(change.from, change.to);
         next.back = step.undone(page.text());
         next.back->selection = {gone.to, gone.to};
     }
     apply(step, kind);
-    recent = std::move(next);
-    return true;
-}
-
-// Backspace behind a blank that was put outside of the marks, since nothing but it was left behind it: it is taken as if it still
-// stood inside.
-bool MarkdownTextView::deleteMeant(Deletion::Reach reach) {
-    if (!recent.meant || !recent.meant->before.endsWith(u' ')) return false;
-    const MarkdownStep typed = recent.meant->with(u"x"_qs);
-    const QString text = typed.appliedTo(page.text());
-    const MarkdownDocument document(text);
-    const int end = typed.selection.from;
-    const Range gone{Deletion::before(document, text, end - 1, reach).from, end};
-    const MarkdownStep step = Deletion::replace(document, text, gone, {});
-    if (step.pieces.empty()) return false;
-    Recent next{.meant = Deletion::meant(document, text, gone, step)};
-    apply(MarkdownStep::between(page.text(), step.appliedTo(text), step.selection), Kind::deleting);
     recent = std::move(next);
     return true;
 }
@@ -381,17 +367,13 @@ std::optional<bool> MarkdownTextView::deleteOwn(Edit command) {
             const auto stop = CaretSteps::indentBefore({lines()[head.row].sliced(edge)}, {0, head.column - edge}, indentUnit());
             if (head.column > edge) return deleteTo({head.row, edge + stop.column});
         }
-        if (recent.typed > 0 && head.column > 0 && text[caret - 1].isPunct()) {                    // a slip: the mark goes alone
-            const int left = recent.typed - 1;
-            edit({CaretSteps::before(lines(), head), head, {}}, Kind::deleting);
-            recent.typed = left;
-            return true;
-        }
     }
-    if (!isForward && deleteMeant(reach)) return true;
     if (!isForward && enterCellBefore(caret)) return cellCommand(command, false);
     const Range gone = isForward ? Deletion::behind(document, text, caret, reach)
                                  : Deletion::before(document, text, caret, reach);
+    const bool isWritten = recent.typed > 0 && !isForward && reach == Deletion::Reach::letter;
+    if (const TextPosition letter = CaretSteps::before(lines(), head); isWritten && positionOf(gone.from) < letter)
+        return edit({letter, head, {}}, Kind::deleting), true;                 // a slip in what has become a picture
     return !gone.isEmpty() && replaceText({positionOf(gone.from), positionOf(gone.to), {}}, Kind::deleting);
 }
 

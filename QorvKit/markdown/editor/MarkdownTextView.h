@@ -160,7 +160,6 @@ class MarkdownTextView : public QWidget, public TextEditor {
     bool endCell();
     QString withHeldPipe(const QString& text);
     std::optional<bool> deleteOwn(Edit command);
-    bool deleteMeant(Deletion::Reach reach);
     QString keptAround(const Range& gone) const;   // in a cell or in code: without it the rest would be something else
     std::optional<TextPosition> stepOverMarks(Edit command) const;
     std::optional<TextPosition> stepOverWord(Edit command) const;
@@ -208,7 +207,9 @@ class MarkdownTextView : public QWidget, public TextEditor {
     // What the last step is remembered for, until anything else happens.
     struct Recent {
         int typed = 0;                             // units that were typed one after another, right before the caret
-        std::optional<Deletion::Meant> meant;      // where a letter would bring marks back
+        // Letters were deleted in a line: makes of the text what is left without them, if more had to change. What is typed next
+        // takes their place.
+        std::optional<MarkdownStep> bare;
         QString taken;                             // as the clipboard got it
         std::optional<MarkdownStep> back;          // puts it there again
     };
