@@ -43,6 +43,11 @@ void noteFailure(const QString& problem, const Location& repo) {
     known().failures.emplace_back(repo, Clock::now());
 }
 
+void forgetFailure(const Location& repo) {
+    const std::scoped_lock alone(known().lock);
+    known().forget(repo);
+}
+
 bool isServerAway(const Location& repo) {
     const std::scoped_lock alone(known().lock);
     return std::ranges::any_of(known().failures, [&](const auto& failure) {

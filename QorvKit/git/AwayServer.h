@@ -10,6 +10,7 @@
 namespace qorv::Git {
 
 void noteFailure(const QString& problem, const Location& repo);          // of any command; most say nothing of a server
+void forgetFailure(const Location& repo);          // it has just answered
 bool isServerAway(const Location& repo);
 // Whether "revision:path" is known to lie on the server only. Asks no server.
 bool isOnServerOnly(const QString& name, const Location& repo);

@@ -90,9 +90,13 @@ static QByteArray runOnce(const QStringList& arguments, const Location& folder, 
     const std::optional<SSHTarget> host = folder.sshTarget();
     const process::Output result = host ? runOnHost(arguments, folder, *host, options) : runHere(arguments, folder, options);
     if (result.timedOut) throw Failure{{.text = say("The server does not answer.", "服务器没有响应。"), .code = 128}};
-    if (result.exit.signal == 0 && options.okStatuses.contains(result.exit.status)) return result.out;
+    if (result.exit.signal == 0 && options.okStatuses.contains(result.exit.status)) {
+        if (subcommand(arguments) == "fetch") forgetFailure(folder);
+        return result.out;
+    }
     Failure problem = failure(subcommand(arguments) == "push" ? withWordsOfHook(result) : result);
-    noteFailure(problem.text, folder);
+    const bool mayAskServer = !options.environment.contains("GIT_NO_LAZY_FETCH");
+    if (mayAskServer) noteFailure(problem.text, folder);
     const bool lacksOption = problem.code == 129;  // it shows all others then, some dozens of lines
     if (host && lacksOption) {
         problem.text = fill(say("Git on %1 is too old for this: %2", "%1 上的 Git 太旧，做不到这一步：%2"), host->address(),

@@ -143,6 +143,13 @@ TEST(Changes, OfAPartialCloneAreNamedWithoutItsServer) {
     EXPECT_TRUE(readBlob(moved, "c.txt", clone.location(), 1000).problem.contains("server"));
     EXPECT_EQ(readBlob(moved, "nowhere", clone.location(), 1000).state, SideBytes::State::absent);
     EXPECT_FALSE(Git::isServerAway(server.location()));
+
+    clone.git({"config", "remote.origin.url", address});
+    Git::runData({"fetch", "--quiet"}, clone.location());
+    EXPECT_FALSE(Git::isServerAway(clone.location()));
+    const Git::RunOptions local{.environment = {{"GIT_NO_LAZY_FETCH", "1"}}};
+    EXPECT_THROW(Git::runData({"show", moved + ":c.txt"}, clone.location(), local), Git::Failure);
+    EXPECT_FALSE(Git::isServerAway(clone.location())) << "nobody has asked it";
 }
 
 }  // namespace
