@@ -34,8 +34,8 @@ std::shared_ptr<AskingCommand> commandOf(pid_t session) {
 
 }  // namespace
 
-AskingCommand::AskingCommand(const QString& folder, bool mayDisturb)
-    : number(nextNumber()), folder(folder), mayDisturb(mayDisturb), errand(Errand::current()), stop(currentStop()) {}
+AskingCommand::AskingCommand(const QString& folder, const QString& task, bool mayDisturb)
+    : number(nextNumber()), folder(folder), task(task), mayDisturb(mayDisturb), errand(Errand::current()), stop(currentStop()) {}
 
 AskingCommand::~AskingCommand() {
     {
@@ -43,7 +43,7 @@ AskingCommand::~AskingCommand() {
         const auto found = commands().bySession.find(leader);
         if (found != commands().bySession.end() && found->second.expired()) commands().bySession.erase(found);
     }
-    if (hasAsked) onMain([end = Ended{number, wasRefused}] { over().post(end); });
+    if (hasAsked) onMain([end = Ended{number, wasRefused, wasForbidden}] { over().post(end); });
 }
 
 // Who has left the session was still started by somebody in it.
@@ -72,6 +72,9 @@ void AskingCommand::started(pid_t id) {
 void AskingCommand::ended(const process::Output& output) {
     wasRefused = output.exit != process::Exit() &&
                  (output.err.contains("incorrect passphrase") || output.err.contains("Permission denied ("));
+    // Many servers don't tell a stranger that there is such a repository.
+    wasForbidden = output.err.contains("returned error: 403") ||
+                   (output.err.contains("fatal: repository '") && output.err.contains("' not found"));
 }
 
 }  // namespace qorv

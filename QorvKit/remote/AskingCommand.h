@@ -14,13 +14,13 @@ namespace qorv {
 
 class AskingCommand : public process::Companion, public std::enable_shared_from_this<AskingCommand> {
    public:
-    // `mayDisturb`: its user waits for it. Else it gets only answers that are known.
-    AskingCommand(const QString& folder, bool mayDisturb);
+    // `task`: "push". `mayDisturb`: its user waits for it. Else it gets only answers that are known.
+    AskingCommand(const QString& folder, const QString& task, bool mayDisturb);
     ~AskingCommand() override;
     static std::shared_ptr<AskingCommand> behind(pid_t);     // none: this process does not belong to any
 
     const int number;
-    const QString folder;
+    const QString folder, task;
     const bool mayDisturb;
     const Errand errand;
     const std::shared_ptr<std::atomic<bool>> stop;           // of the action that runs it; none when that must go on to its end
@@ -28,6 +28,7 @@ class AskingCommand : public process::Companion, public std::enable_shared_from_
     struct Ended {
         int number;
         bool wasRefused;                           // a key or a server has not taken what it was given
+        bool wasForbidden = false;                 // the server has, but does not let that account do this
     };
     static Signal<const Ended&>& over();           // of those that have asked
 
@@ -37,7 +38,7 @@ class AskingCommand : public process::Companion, public std::enable_shared_from_
 
     pid_t leader = 0;
     std::atomic<bool> hasAsked = false;
-    bool wasRefused = false;
+    bool wasRefused = false, wasForbidden = false;
 };
 
 }  // namespace qorv

@@ -220,6 +220,8 @@ void answer(int number, const std::optional<QString>& text) {
 
 QString loginText(const QString& name, const QString& password) { return fill("username=%1\npassword=%2\n", name, password); }
 
+QString nameIn(const QString& loginText) { return fieldsOf(loginText)["username"]; }
+
 QList<std::pair<QString, QString>> settings() {
     // Without "!", Git takes a quoted path for the name of a command.
     if (!isListening) return {};

@@ -42,6 +42,7 @@ void listen(Desk);                                 // from now on
 void answer(int number, const std::optional<QString>&);      // none: whoever asks fails, and tells no server anything
 
 QString loginText(const QString& name, const QString& password);         // the answer to a question for an account
+QString nameIn(const QString& loginText);
 
 // For a `git` that is to ask us; empty as long as nobody listens.
 QList<std::pair<QString, QString>> settings();

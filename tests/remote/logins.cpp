@@ -105,6 +105,25 @@ TEST(KnownLogins, AreRefusedToWhomTheyDidNotHelp) {
     EXPECT_EQ(known.answerFor(ann, first).text, std::nullopt);
 }
 
+TEST(KnownLogins, AreReplacedWhereTheyAreNotEnough) {
+    const LoginSubject box{.kind = Kind::account, .place = "https://box"};
+    const auto asker = [](int command, const QString& folder, const QString& task) {
+        return KnownLogins::Asker{{.id = 1, .began = command}, command, folder, task};
+    };
+    KnownLogins known;
+    known.told(box, "reads", {asker(1, "/a", "fetch")});
+    EXPECT_FALSE(known.answerFor(box, asker(2, "/a", "push")).isForbidden);
+    known.commandEnded({.number = 2, .wasRefused = false, .wasForbidden = true});
+    EXPECT_TRUE(known.answerFor(box, asker(3, "/a", "push")).isForbidden);
+    EXPECT_FALSE(known.answerFor(box, asker(3, "/a", "fetch")).isForbidden);
+    EXPECT_FALSE(known.answerFor(box, asker(3, "/b", "push")).isForbidden);
+
+    known.told(box, "writes", {asker(3, "/a", "push")});
+    EXPECT_EQ(known.answerFor(box, asker(4, "/a", "push")).text, "writes");
+    EXPECT_FALSE(known.answerFor(box, asker(4, "/a", "push")).isForbidden);
+    EXPECT_EQ(known.answerFor(box, asker(4, "/b", "push")).text, "reads") << "others keep theirs";
+}
+
 // Real processes, since they are told apart by what the system knows of them.
 TEST(PasswordRelay, AnswersOnlyWhatACommandHasStarted) {
     test::application();
@@ -134,7 +153,7 @@ TEST(PasswordRelay, AnswersOnlyWhatACommandHasStarted) {
         return *out;
     };
     const QString question = "\"$ASK\" \"Enter passphrase for key 'id': \"";
-    const auto command = std::make_shared<AskingCommand>(folder.path(), true);
+    const auto command = std::make_shared<AskingCommand>(folder.path(), "push", true);
     EXPECT_EQ(answers(question, command), "open sesame\n");
     EXPECT_EQ(answers("setsid -w sh -c '" + QString(question).replace("'", "'\\''") + "; :'", command), "open sesame\n");
     EXPECT_EQ(asked.value(0),

@@ -85,13 +85,25 @@ DialogRequest questionFor(const LoginSubject& subject) {
             .input = hidden(say("Answer", "回答"))};
 }
 
+// Another account, or a better token for the same one.
+void proposeAnother(DialogRequest& request, const QString& login) {
+    request.message = say("The server knows the last login, but did not allow this with it. "
+                          "The next one is for this repository alone, until you quit.",
+                          "服务器认识上次的登录，但不允许用它这样做。新的登录只用于这个仓库，直到退出。");
+    if (!request.secondInput) return;
+    const QString name = PasswordRelay::nameIn(login);
+    request.input->text = name;
+    request.input->selection = TextRange{0, name.size()};
+}
+
 }  // namespace
 
-DialogRequest loginDialog(const LoginSubject& subject, bool wasRefused) {
+DialogRequest loginDialog(const LoginSubject& subject, const KnownLogins::Answer& before) {
     DialogRequest request = questionFor(subject);
     request.symbol = "lock.fill";
     request.cancelTitle = say("Cancel", "取消");
-    if (!wasRefused) return request;
+    if (before.isForbidden) proposeAnother(request, *before.text);
+    if (!before.wasRefused) return request;
     // What it is about still has to be told.
     if (request.message.isEmpty()) request.message = request.title;
     request.title = say("That was not right. Try again?", "不正确，再试一次？");

@@ -2,12 +2,12 @@
 
 #pragma once
 
-#include "remote/LoginSubject.h"
+#include "remote/KnownLogins.h"
 #include "store/DialogRequest.h"
 
 namespace qorv {
 
-DialogRequest loginDialog(const LoginSubject&, bool wasRefused);         // without its actions
+DialogRequest loginDialog(const LoginSubject&, const KnownLogins::Answer& before);       // without its actions
 QString loginAnswer(const LoginSubject&, const DialogRequest::Answer&);  // as whoever asks wants to have it
 
 }  // namespace qorv

@@ -21,7 +21,7 @@ using PasswordRelay::Question;
 struct Asked {
     int number;                                    // of the first question
     LoginSubject subject;
-    bool wasRefused = false;
+    KnownLogins::Answer before = {};
     struct Waiting {
         int number;
         KnownLogins::Asker asker;
@@ -98,7 +98,7 @@ void present(int number) {
     const auto window = command ? windowFor(command->folder) : nullptr;
     if (!window) return cancel(number);
     asked->window = window;
-    DialogRequest request = loginDialog(asked->subject, asked->wasRefused);
+    DialogRequest request = loginDialog(asked->subject, asked->before);
     request.tag = tagOf(*asked);
     request.onConfirm = [number](const DialogRequest::Answer& answer) { confirm(number, answer); };
     request.onCancel = [number] { cancel(number); };
@@ -121,9 +121,9 @@ void presentAnew(const Asked& asked) {
 void ask(const Question& question) {
     const auto command = question.command.lock();
     if (!command) return PasswordRelay::answer(question.number, {});
-    const KnownLogins::Asker asker{question.asker, command->number};
+    const KnownLogins::Asker asker{question.asker, command->number, command->folder, command->task};
     const auto known = desk().known.answerFor(question.subject, asker);
-    if (known.text || !command->mayDisturb) return PasswordRelay::answer(question.number, known.text);
+    if ((known.text && !known.isForbidden) || !command->mayDisturb) return PasswordRelay::answer(question.number, known.text);
 
     const Asked::Waiting waiting{question.number, asker, command,
                                  RepositoryWork::of(Location::folder(command->folder))->awaitUser()};
@@ -135,7 +135,7 @@ void ask(const Question& question) {
         if (!before || !before->errand.isSameAs(command->errand)) presentAnew(*same);
         return;
     }
-    all.append({.number = question.number, .subject = question.subject, .wasRefused = known.wasRefused, .waiting = {waiting}});
+    all.append({.number = question.number, .subject = question.subject, .before = known, .waiting = {waiting}});
     present(question.number);
 }
 

@@ -189,7 +189,8 @@ View DialogView::buttons() {
 void DialogView::begin() {
     if (!request.input) return;
     text = request.input->text;
-    const bool isNameKnown = !text->isEmpty() && request.secondInput && request.secondInput->isHidden;
+    const bool isNameKnown =
+        !text->isEmpty() && !request.input->selection && request.secondInput && request.secondInput->isHidden;
     (isNameKnown ? secondToken : firstToken) = FocusToken::next();
     if (!request.secondInput) return;
     QString own = request.secondInput->text;
