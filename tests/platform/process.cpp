@@ -204,6 +204,21 @@ TEST(Process, CancellingEndsTheWholeGroup) {
     EXPECT_TRUE(becomesTrue([&] { return !lives(-group); }));
 }
 
+TEST(Process, AreStoppedAloneOrWithTheWhole) {
+    const auto whole = std::make_shared<std::atomic<bool>>(false), part = std::make_shared<std::atomic<bool>>(true);
+    const StopScope scope(whole);
+    const auto runPart = [&] {
+        const StopPart alone(part);
+        process::run({.program = "/bin/true"});
+    };
+    EXPECT_THROW(runPart(), Cancelled);
+    EXPECT_FALSE(stopRequested());
+    *part = false;
+    EXPECT_NO_THROW(runPart());
+    *whole = true;
+    EXPECT_THROW(runPart(), Cancelled);
+}
+
 TEST(Process, AShieldedRunIsNotCancelled) {
     auto stop = std::make_shared<std::atomic<bool>>(true);
     StopScope scope(stop);

@@ -514,8 +514,11 @@ TEST_F(Syncing, TellsWhichAddressOfARemoteHasNotTakenAPush) {
         EXPECT_EQ(dialog(), "Not all of origin has the commits");
         EXPECT_EQ(message(), fill("%1 has taken them, %2 has not:", shared.path(), nowhere.path()));
     }
+    store->answerDialog(false);
+    push();
+    EXPECT_EQ(dialog(), "Push 1 commit to origin/main?") << "one address has it, but not the other";
     repository.git({"init", "--quiet", "--bare", nowhere.path()});
-    confirm();                                     // tries again
+    confirm();
     EXPECT_EQ(repository.git({"-C", nowhere.path(), "rev-parse", "main"}), repository.head());
 }
 

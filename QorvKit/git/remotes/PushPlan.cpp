@@ -8,6 +8,7 @@
 #include "git/branches/History.h"
 #include "git/history/Changes.h"
 #include "git/history/Log.h"
+#include "git/remotes/PushAddresses.h"
 #include "platform/tasks/parallel.h"
 
 #include <algorithm>
@@ -103,6 +104,8 @@ PushPlan pushPlan(const QString& branch, const PushWish& wish, const Location& r
         const auto tracking = plan.target->isBranch() ? trackingRef(RemoteBranch{*remote, plan.target->branch()}, repo)
                                                       : std::nullopt;
         if (tracking) plan.seen = resolveCommit(*tracking, repo);
+        // Another address of the remote may lack what this one has.
+        if (const auto last = unfinishedPush(*plan.target, repo); last && last->commit == plan.seen) plan.seen = last->before;
         plan.canForce = canBeForced(plan, repo);
     }
     plan.seen ? compareWithUpstream(plan, repo) : compareWithRemote(plan, repo);

@@ -17,6 +17,7 @@
 #include "git/history/Log.h"
 #include "git/remotes/Fetching.h"
 #include "git/remotes/NetworkPrograms.h"
+#include "git/remotes/PushAddresses.h"
 #include "git/remotes/Remotes.h"
 #include "git/remotes/Upstream.h"
 #include "git/status/RepoOperation.h"
@@ -198,41 +199,80 @@ BranchUpdate updateBranch(const QString& name, const Location& repo) {
             .behind = counts->second};
 }
 
-// Git gives up at the first address that it cannot reach, and does not say which of the others have the commits. So each is
-// asked to take them once more. None: no address has them.
-static std::optional<PushedInPart> pushToEach(const QString& refspec, const PushTarget& target, const Location& repo) {
-    const QString addresses = quietly([&] { return run({"remote", "get-url", "--push", "--all", "--", target.remote}, repo); });
-    const QStringList all = addresses.split('\n', Qt::SkipEmptyParts);
-    PushedInPart part;
-    if (all.size() < 2) return {};
-    for (const QString& address : all) {
-        try {
-            runData({"push", "--quiet", "--", address, refspec}, repo);
-            part.reached.append(maskPassword(address));
-        } catch (const Failure& failure) {
-            if (part.refused.isEmpty()) part.reason = failure;
-            part.refused.append(maskPassword(address));
-        }
+namespace {
+
+struct LoginCancelled {};
+
+// Whoever leaves the question for a login means that address, and not what another one has taken already.
+void pushTo(const QString& place, const QString& refspec, const QStringList& options, const Location& repo) {
+    const auto login = std::make_shared<std::atomic<bool>>(false);
+    try {
+        const StopPart part(login);
+        runData(QStringList{"push", "--quiet"} + options + QStringList{"--", place, refspec}, repo);
+    } catch (const Cancelled&) {
+        checkStop();
+        throw LoginCancelled();
     }
-    return part.reached.isEmpty() ? std::nullopt : std::optional(part);
 }
 
-std::optional<PushedInPart> push(const QString& branch, const PushTarget& target, bool follows, const Location& repo) {
-    QStringList command = {"push", "--quiet"};
-    if (follows) {
-        fetchAlso({target.remote, target.branch()}, repo);
-        command << "--set-upstream";
+Failure loginCancelled() { return {{.text = say("The login was cancelled.", "登录已取消。")}}; }
+
+// Git gives up at the first address that it cannot reach, and does not say which of the others have the commits. So each is
+// asked to take them once more.
+PushedInPart pushToEach(const QStringList& addresses, const QString& refspec, const Location& repo) {
+    PushedInPart part;
+    const auto refuse = [&](const QString& address, const Failure& reason) {
+        if (part.refused.isEmpty()) part.reason = reason;
+        part.refused.append(maskPassword(address));
+    };
+    for (const QString& address : addresses) {
+        try {
+            pushTo(address, refspec, {}, repo);
+            part.reached.append(maskPassword(address));
+        } catch (const Failure& failure) {
+            refuse(address, failure);
+        } catch (const LoginCancelled&) {
+            refuse(address, loginCancelled());
+        }
     }
-    const QString refspec = "refs/heads/" + branch + ':' + target.ref;
+    return part;
+}
+
+// Without a question: one was enough.
+PushedInPart whoHas(const QString& commit, const QString& ref, const QStringList& addresses, const Location& repo) {
+    PushedInPart part{.reached = {}, .refused = {}, .reason = loginCancelled()};
+    for (const QString& address : addresses) {
+        const auto there = quietly([&] { return refsAt(address, {ref}, repo, {.startsByItself = true}); });
+        (there.value(ref) == commit ? part.reached : part.refused).append(maskPassword(address));
+    }
+    return part;
+}
+
+}  // namespace
+
+std::optional<PushedInPart> push(const QString& branch, const PushTarget& target, bool follows, const Location& repo) {
+    if (follows) fetchAlso({target.remote, target.branch()}, repo);
+    const QString source = "refs/heads/" + branch, refspec = source + ':' + target.ref;
+    const QStringList addresses = pushAddresses(target.remote, repo);
+    const QString commit = addresses.size() > 1 ? resolveCommit(source, repo).value_or(QString()) : QString();
+    if (!commit.isEmpty()) {
+        const auto tracking = target.isBranch() ? trackingRef(RemoteBranch{target.remote, target.branch()}, repo) : std::nullopt;
+        begin({.before = tracking ? resolveCommit(*tracking, repo) : std::nullopt, .commit = commit}, target, repo);
+    }
     std::optional<PushedInPart> part;
     try {
-        runData(command << "--" << target.remote << refspec, repo);
+        pushTo(target.remote, refspec, follows ? QStringList("--set-upstream") : QStringList(), repo);
     } catch (const Failure&) {
-        part = pushToEach(refspec, target, repo);
-        if (!part) throw;
+        if (addresses.size() > 1) part = pushToEach(addresses, refspec, repo);
+        if (!part || part->reached.isEmpty()) throw;
+    } catch (const LoginCancelled&) {
+        if (addresses.size() > 1) part = whoHas(commit, target.ref, addresses, repo);
+        if (!part || part->reached.isEmpty()) throw Cancelled();
     }
     rememberGoingToNetwork(repo);
-    return part && !part->refused.isEmpty() ? part : std::nullopt;
+    if (part && !part->refused.isEmpty()) return part;
+    finishPush(target, repo);
+    return {};
 }
 
 bool isRejectedPush(const QString& message) {

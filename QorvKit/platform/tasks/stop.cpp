@@ -1,13 +1,18 @@
 #include "platform/tasks/stop.h"
 
+#include <utility>
+
 namespace qorv {
 
 namespace {
-thread_local std::shared_ptr<std::atomic<bool>> current;
+using Flag = std::shared_ptr<std::atomic<bool>>;
+thread_local Flag current, whole;                  // the second one while a part runs
 thread_local int shields = 0;
+
+bool isSet(const Flag& flag) { return flag && flag->load(std::memory_order_relaxed); }
 }  // namespace
 
-bool stopRequested() { return shields == 0 && current && current->load(std::memory_order_relaxed); }
+bool stopRequested() { return shields == 0 && (isSet(current) || isSet(whole)); }
 
 void checkStop() {
     if (stopRequested()) throw Cancelled{};
@@ -19,14 +24,19 @@ Shield::Shield() { shields++; }
 Shield::~Shield() { shields--; }
 bool Shield::isUp() { return shields > 0; }
 
-StopScope::StopScope(std::shared_ptr<std::atomic<bool>> flag) : outerFlag(std::move(current)), outerShields(shields) {
+StopScope::StopScope(std::shared_ptr<std::atomic<bool>> flag)
+    : outerFlag(std::move(current)), outerWhole(std::exchange(whole, nullptr)), outerShields(shields) {
     current = std::move(flag);
     shields = 0;
 }
 
 StopScope::~StopScope() {
     current = std::move(outerFlag);
+    whole = std::move(outerWhole);
     shields = outerShields;
 }
+
+StopPart::StopPart(std::shared_ptr<std::atomic<bool>> flag) { whole = std::exchange(current, std::move(flag)); }
+StopPart::~StopPart() { current = std::move(whole); }
 
 }  // namespace qorv

@@ -33,8 +33,16 @@ struct StopScope {
     StopScope& operator=(const StopScope&) = delete;
 
    private:
-    std::shared_ptr<std::atomic<bool>> outerFlag;
+    std::shared_ptr<std::atomic<bool>> outerFlag, outerWhole;
     int outerShields;
+};
+
+// A part of what the thread does that can be called off alone, by its own flag. A stop of the whole is heard in it as well.
+struct StopPart {
+    explicit StopPart(std::shared_ptr<std::atomic<bool>> flag);
+    ~StopPart();
+    StopPart(const StopPart&) = delete;
+    StopPart& operator=(const StopPart&) = delete;
 };
 
 }  // namespace qorv
