@@ -194,10 +194,12 @@ TEST_F(Branches, ShareTheirRepositoryWithTags) {
     EXPECT_EQ(atRemote("refs/tags/v1"), first);
     repo.git({"update-ref", "refs/tags/v1", second});
     EXPECT_TRUE(refusal([&] { Git::pushTag("v1", "origin", there); }).contains("already exists"));
-    EXPECT_EQ(refusal([&] { Git::deleteRemoteTag("v1", "origin", there); }),
-              "“v1” is not the same tag on origin, so it was left alone.");
-    repo.git({"update-ref", "refs/tags/v1", first});
-    Git::deleteRemoteTag("v1", "origin", there);
+    Git::pushTag("v2", "origin", there);
+    EXPECT_EQ(Git::remoteTag("v2", "origin", there)->commit, first);
+    EXPECT_FALSE(Git::remoteTag("2", "origin", there));
+    EXPECT_EQ(refusal([&] { Git::deleteRemoteTag("v1", second, "origin", there); }),
+              "“v1” has just changed on origin, so it was left alone.");
+    Git::deleteRemoteTag("v1", Git::remoteTag("v1", "origin", there)->object, "origin", there);
     EXPECT_EQ(atRemote("refs/tags/v1"), "");
     EXPECT_EQ(atRemote("refs/heads/v1"), second);
 }

@@ -107,10 +107,14 @@ TEST_F(BranchActions, MakeDeleteAndRestoreTags) {
     run(Tags::remove, QString("v2"));
     pressToastButton();
     EXPECT_EQ(repository.git({"rev-parse", "v2"}), object);
+    repository.git({"tag", "--force", "release/1", "v2"});
     run(Tags::confirmRemoveFromRemote, QString("release/1"), QString("origin"));
+    EXPECT_TRUE(message().startsWith("It is another tag than the one here: on origin it stands at commit " + head.hash.left(7)));
     confirm();
     EXPECT_EQ(toast(), "Deleted the tag release/1 from origin");
     EXPECT_TRUE(exists("refs/tags/release/1"));
+    run(Tags::confirmRemoveFromRemote, QString("release/1"), QString("origin"));
+    EXPECT_EQ(toast(), "origin has no tag release/1");
 }
 
 TEST_F(BranchActions, MakeAndRemoveWorktrees) {

@@ -3,6 +3,7 @@
 #include "git/Git.h"
 #include "git/Said.h"
 #include "git/branches/Branches.h"
+#include "git/remotes/PushAddresses.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -48,13 +49,20 @@ void pushTag(const QString& name, const QString& remote, const Location& repo) {
     runData({"push", "--quiet", "--", remote, fullName(name) + ':' + fullName(name)}, repo);
 }
 
-void deleteRemoteTag(const QString& name, const QString& remote, const Location& repo) {
-    const QString lease = "--force-with-lease=" + fullName(name) + ':' + tagTarget(name, repo).value_or(QString());
+std::optional<RemoteTag> remoteTag(const QString& name, const QString& remote, const Location& repo) {
+    const QString ref = fullName(name), commit = ref + "^{}";
+    const auto there = refsAt(pushAddresses(remote, repo).first(), {ref, commit}, repo);
+    if (!there.contains(ref)) return {};
+    return RemoteTag{there[ref], there.value(commit, there[ref])};
+}
+
+void deleteRemoteTag(const QString& name, const QString& seen, const QString& remote, const Location& repo) {
+    const QString lease = "--force-with-lease=" + fullName(name) + ':' + seen;
     try {
         runData({"push", "--quiet", lease, "--delete", "--", remote, fullName(name)}, repo);
     } catch (const Failure& failure) {
         if (!says(failure.text, Said::remoteHasMoved)) throw;
-        const QString text = say("“%1” is not the same tag on %2, so it was left alone.", "%2 上的“%1”是另一个标签，所以没有删除。");
+        const QString text = say("“%1” has just changed on %2, so it was left alone.", "%2 上的“%1”刚刚变了，所以没有删除。");
         throw Failure{{.text = fill(text, name, remote), .code = failure.code}};
     }
 }

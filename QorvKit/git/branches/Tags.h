@@ -21,6 +21,13 @@ std::optional<QString> tagTarget(const QString& name, const Location& repo);    
 void restoreTag(const QString& name, const QString& at, const Location& repo);       // with its message, if it had one
 
 void pushTag(const QString& name, const QString& remote, const Location& repo);
-void deleteRemoteTag(const QString& name, const QString& remote, const Location& repo);        // unless it is another one there
+
+struct RemoteTag {
+    QString object;
+    QString commit;                                // the same, unless the tag has a message
+};
+std::optional<RemoteTag> remoteTag(const QString& name, const QString& remote, const Location& repo);      // asks the server
+// Unless it has become another one since it was seen.
+void deleteRemoteTag(const QString& name, const QString& seen, const QString& remote, const Location& repo);
 
 }  // namespace qorv::Git

@@ -42,12 +42,34 @@ void create(AppStore& store, Project& project, const QString& tag, const QString
     });
 }
 
-void removeFromRemote(AppStore& store, Project& project, const QString& tag, const QString& remote) {
+QString notDeletedFrom(const QString& tag, const QString& remote) {
+    return fill(say("Could not delete %1 from %2", "无法从 %2 删除 %1"), tag, remote);
+}
+
+void removeFromRemote(AppStore& store, Project& project, const QString& tag, const QString& seen, const QString& remote) {
     Activity::run(store, project, deleting(tag), Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
-        const auto deleted = co_await Activity::send(kept, [=, repo = kept->url] { Git::deleteRemoteTag(tag, remote, repo); });
+        const auto deleted = co_await Activity::send(kept, [=, repo = kept->url] {
+            Git::deleteRemoteTag(tag, seen, remote, repo);
+        });
         if (deleted) co_return store.showToast(fill(say("Deleted the tag %1 from %2", "已从 %2 删除标签 %1"), tag, remote));
-        store.showError(fill(say("Could not delete %1 from %2", "无法从 %2 删除 %1"), tag, remote), *deleted.problem,
-                        Activity::advice(*deleted.problem));
+        store.showError(notDeletedFrom(tag, remote), *deleted.problem, Activity::advice(*deleted.problem));
+    });
+}
+
+void askToRemove(AppStore& store, std::shared_ptr<Project> project, const QString& tag, const QString& remote,
+                 const Git::RemoteTag& there, bool isSame) {
+    const QString other = say("It is another tag than the one here: on %1 it stands at commit %2.\n\n",
+                              "它和本地的标签不同：在 %1 上它指向提交 %2。\n\n");
+    const QString message = say("The tag goes away on the server, for everyone who uses it. The tag here stays.",
+                                "服务器上的这个标签会被删除，所有使用它的人都会受影响。本地的标签保留。");
+    store.presentDialog({
+        .style = DialogRequest::Style::destructive,
+        .symbol = "trash",
+        .title = fill(say("Delete the tag %1 from %2?", "从 %2 删除标签 %1？"), tag, remote),
+        .message = (isSame ? QString() : fill(other, remote, there.commit.left(7))) + message,
+        .confirmTitle = say("Delete", "删除"),
+        .cancelTitle = say("Cancel", "取消"),
+        .onConfirm = [=, &store] { removeFromRemote(store, *project, tag, there.object, remote); },
     });
 }
 
@@ -93,8 +115,9 @@ void push(AppStore& store, Project& project, const QString& tag, const QString& 
     Activity::run(store, project, title, Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto pushed = co_await Activity::send(kept, [=, repo = kept->url] { Git::pushTag(tag, remote, repo); });
         if (pushed) co_return store.showToast(fill(say("Pushed the tag %1 to %2", "已把标签 %1 推送到 %2"), tag, remote));
-        const QString isTaken = fill(say("%1 has a tag of that name at another commit. Qorvel doesn't replace it.",
-                                         "%1 上已有同名标签，指向别的提交。Qorvel 不会替换它。"),
+        const QString isTaken = fill(say("%1 has a tag of that name at another commit. Qorvel doesn't replace it; "
+                                         "delete it there first if it is the wrong one.",
+                                         "%1 上已有同名标签，指向别的提交。Qorvel 不会替换它；如果它是错的，请先从那里删除。"),
                                      remote);
         store.showError(fill(say("Could not push %1", "无法推送 %1"), tag), *pushed.problem,
                         Git::says(pushed.problem->text, Git::Said::alreadyExists) ? std::optional(isTaken)
@@ -121,15 +144,15 @@ void remove(AppStore& store, Project& project, const QString& tag) {
 }
 
 void confirmRemoveFromRemote(AppStore& store, Project& project, const QString& tag, const QString& remote) {
-    store.presentDialog({
-        .style = DialogRequest::Style::destructive,
-        .symbol = "trash",
-        .title = fill(say("Delete the tag %1 from %2?", "从 %2 删除标签 %1？"), tag, remote),
-        .message = say("The tag goes away on the server, for everyone who uses it. The tag here stays.",
-                       "服务器上的这个标签会被删除，所有使用它的人都会受影响。本地的标签保留。"),
-        .confirmTitle = say("Delete", "删除"),
-        .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = [=, &store, kept = project.shared_from_this()] { removeFromRemote(store, *kept, tag, remote); },
+    const QString title = fill(say("Looking for %1 on %2…", "正在 %2 上查找 %1…"), tag, remote);
+    Activity::run(store, project, title, Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
+        const auto found = co_await Activity::attempt([=, repo = kept->url] {
+            return std::pair(Git::remoteTag(tag, remote, repo), Git::tagTarget(tag, repo));
+        });
+        if (!found) co_return store.showError(notDeletedFrom(tag, remote), *found.problem, Activity::advice(*found.problem));
+        const auto& [there, here] = *found;
+        if (!there) co_return store.showToast(fill(say("%2 has no tag %1", "%2 上没有标签 %1"), tag, remote));
+        askToRemove(store, kept, tag, remote, *there, there->object == here);
     });
 }
 
