@@ -177,6 +177,13 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a‸\n- b", u"→", u"a\n- ‸b"},
         {u"- a‸\n- b", u"↓", u"- a\n- b‸"},
         {u"- ab‸", u"↖", u"- ‸ab"},
+        {u"## a‸b", u"↖ \"x", u"## x‸ab"},
+        {u"## ‸a", u"← ← ↖", u"## ‸a"},
+        {u"# a\n\nb‸", u"⌘↖ \"x", u"# x‸a\n\nb"},
+        {u"# a‸", u"⌘↖ ↑ \"x", u"# x‸a"},
+        {u"b‸\n# a", u"→ \"x", u"b\n# x‸a"},
+        {u"b\n\n# a‸", u"⌘↑ \"x", u"b\n\n# x‸a"},
+        {u"b\n- c\n# a‸", u"⌘↑ ⌘↑ \"x", u"b\n- x‸c\n# a"},
         {u"a‸ ![b](c)", u"→ → \"x", u"a ![x‸b](c)"},
         {u"a ![‸b](c)", u"← \"x", u"a x‸![b](c)"},
         // Each line is a row.

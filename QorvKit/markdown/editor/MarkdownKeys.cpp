@@ -259,7 +259,7 @@ std::optional<TextPosition> MarkdownTextView::rowsAway(TextPosition from, int ro
             const double top = page.stack().top(at.line);
             y = isDown ? top + page.stack().block(at.line).height() + beyond : top - beyond;
         }
-        if (y < 0) return TextPosition{0, 0};
+        if (y < 0) return wordsOf(0);
         if (y >= page.stack().height()) return CaretSteps::endOfText(lines());
         const auto hit = page.at({x, y});
         at = hit.at;
@@ -412,7 +412,7 @@ void MarkdownTextView::movePage(int direction, bool extending) {
     const double x = goalX ? *goalX : caret.left(), y = caret.center().y() + step;
     pane.scrollBy({0, step});
     const auto hit = page.at({x, std::clamp(y, 0.0, page.stack().height() - 1)});
-    moveCaret(y < 0 ? TextPosition{0, 0} : settled({hit.at.line, hit.at.column}, editorSelection()->head), extending);
+    moveCaret(y < 0 ? wordsOf(0) : settled({hit.at.line, hit.at.column}, editorSelection()->head), extending);
     goalX = x;
 }
 
@@ -429,6 +429,11 @@ std::optional<Range> MarkdownTextView::figureInterior(int line) const {
     }
     const int end = document.lines[size_t(construct->from)].range.to;
     return interior ? interior : Range{end, end};
+}
+
+TextPosition MarkdownTextView::wordsOf(int line) const {
+    const auto& own = page.document().lines[size_t(line)];
+    return {line, own.kind == LineKind::heading ? own.contentStart - own.range.from : firstVisibleColumn(line)};
 }
 
 // Off what is not shown: marks in front of a line, the inside of a figure, and what lies between the cells of a table.
@@ -463,6 +468,7 @@ TextPosition MarkdownTextView::settled(TextPosition wanted, TextPosition from) c
         return positionOf(isToStart ? cells[0].from : cells[size_t(last)].to);
     }
     const int first = firstVisibleColumn(line);
+    if (wanted.column == first && from.row != line) return wordsOf(line);
     if (wanted.column >= first) return positionOf(offPicture(document, page.offset(place(wanted)), isForward));
     const bool isSideways = from.row == line && from.column == first && wanted < from;             // back from the first letter
     return isSideways && line > 0 ? CaretSteps::lineEnd(lines(), {line - 1, 0}) : TextPosition{line, first};
@@ -484,7 +490,8 @@ std::optional<bool> MarkdownTextView::moveInRow(bool toEnd, bool extend) {
     const TextPlace reached = toEnd ? spot.block->rowEnd(row) : spot.block->rowStart(row);
     const LinePosition to = openCell() ? LinePosition{head.line, head.column - spot.position + reached.position}
                                        : page.stack().fromBlock(head.line, reached.position);
-    moveCaret({to.line, to.column}, extend);
+    const TextPosition end{to.line, to.column};
+    moveCaret(toEnd || openCell() ? end : std::max(end, wordsOf(to.line)), extend);
     atRowEnd = reached.atRowEnd;
     restCaret();
     return true;
@@ -529,6 +536,12 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
             return apply(LineCommands::lineBreak(document, page.text(), selection, command == Edit::InsertLineBreak)), true;
         case Edit::InsertTab: return run(LineCommands::indent(document, page.text(), selection));
         case Edit::InsertBacktab: return run(LineCommands::outdent(document, page.text(), selection)).value_or(false);
+        case Edit::MoveToStart:
+        case Edit::MoveToParagraphStart: {
+            const int line = command == Edit::MoveToStart ? 0 : head > wordsOf(head.row) ? head.row
+                                                                                         : std::max(0, head.row - 1);
+            return moveCaret(settled({line, 0}, {int(lines().size()), 0}), extend), true;
+        }
         case Edit::MoveToEnd: return moveCaret(CaretSteps::endOfText(lines()), extend), true;
         case Edit::DeleteBackward:
         case Edit::DeleteForward:

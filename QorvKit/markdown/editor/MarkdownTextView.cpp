@@ -360,8 +360,7 @@ int MarkdownTextView::caretLine() const {
 // In a table in the row's first cell: anywhere else the whole table would turn into its source.
 void MarkdownTextView::placeCaretInLine(int line) {
     if (!editor || line < 0 || line >= page.lineCount()) return;
-    const LinePosition start{line, firstVisibleColumn(line)};
-    const TextPosition at = page.tableAt(line) ? pointed(start) : TextPosition{start.line, start.column};
+    const TextPosition start = wordsOf(line), at = page.tableAt(line) ? pointed(place(start)) : start;
     placeCaret(at.row, at.column);
 }
 

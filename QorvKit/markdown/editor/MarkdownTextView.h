@@ -156,6 +156,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     int firstVisibleColumn(int line) const {
         return page.styler().firstVisible(line) - page.document().lines[size_t(line)].range.from;
     }
+    TextPosition wordsOf(int line) const;          // where they begin: what is typed in front of a heading's mark would end it
     void makeRoom(QStringView coming);             // for the first word of a line
     bool endCell();
     QString withHeldPipe(const QString& text);
