@@ -305,6 +305,14 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| ‸a |\n|---|", u"\"|", u"| \\|‸a |\n|---|"},
         {u"|a‸|b|\n|-|-|", u"⇧→ ⌦", u"|a‹|‸b|\n|-|-|"},
         {u"|a|‸\n|-|", u"\"x", u"|ax‸|\n|-|"},
+        // A short row has all cells of the head; the first letter writes them.
+        {u"| a | b |\n|---|---|\n| c‸", u"⇥ \"d", u"| a | b |\n|---|---|\n| c | d‸ |"},
+        {u"| a | b | c |\n|---|---|---|\n| d‸ |\n| e |", u"⇥ ⇥ \"x", u"| a | b | c |\n|---|---|---|\n| d |  | x‸ |\n| e |"},
+        {u"| a | b | c |\n|---|---|---|\n| d‸ |\n| e |", u"⇥ ⇥ ⇥ ⌫ \"x", u"| a | b | c |\n|---|---|---|\n| d |\n| x‸ |"},
+        {u"| a | b |\n|---|---|\n| c‸ |", u"→ ←", u"| a | b |\n|---|---|\n| c‸ |"},
+        {u"a | b\n--|--\nc‸", u"⇥ \"d", u"a | b\n--|--\nc | d‸ |"},
+        {u"| a | b |\n|---|---|\n| c‸ |", u"⇥ ⌘B \"d", u"| a | b |\n|---|---|\n| c | **d‸** |"},
+        {u"| a | b |\n|---|---|\n| c‸ |", u"⇥ \"d ⌘Z", u"| a | b |\n|---|---|\n| c |‸"},
         // One can write a table as in any other editor.
         {u"| a | b |\n|---|---|‸", u"↩ \"|c|d| ↩ \"|e|f| ↩ ↩ \"text", u"| a | b |\n|---|---|\n|c | d |\n| e | f |\n\ntext‸"},
         {u"a | b\n--|--‸", u"↩ \"c Space \"| Space \"d", u"a | b\n--|--\nc | d‸ |"},
@@ -450,6 +458,22 @@ TEST_F(MarkdownEditing, GoesToATableRowWithoutTakingTheTableApart) {
     for (const int line : {2, 3, 4}) {
         view->goToLine(line, 0);
         EXPECT_TRUE(view->openCell()) << marked().toStdString();
+    }
+}
+
+TEST_F(MarkdownEditing, AClickReachesTheEmptyCellsOfAShortRow) {
+    for (const bool composes : {false, true}) {
+        edit(u"‸a\n\n| a | b | c |\n|---|---|---|\n| d |\n| e | f | g |"_qs);
+        const auto table = view->layout().tableAt(4);
+        ASSERT_TRUE(table);
+        const QPointF cell = view->columnCorner() + table->corner + table->table->cellRect({1, 2}).center();
+        robot::click(window.get(), cell);
+        EXPECT_EQ(text().section('\n', 4, 4), "| d |") << "a click changes nothing";
+        if (composes) robot::compose("ni"), robot::compose({}, "x");
+        else press("\"x");
+        EXPECT_EQ(marked().section('\n', 4, 4), u"| d |  | x‸ |"_qs);
+        press("⌘Z");
+        EXPECT_EQ(text().section('\n', 4, 4), "| d |");
     }
 }
 

@@ -1,5 +1,6 @@
 // What keys do in the cells of a table.
 
+#include "markdown/MarkdownMarkers.h"
 #include "markdown/MarkdownTables.h"
 #include "markdown/editor/LineStarts.h"
 #include "markdown/editor/MarkdownTextView.h"
@@ -17,9 +18,32 @@ using Kind = EditorSession::Kind;
 
 void MarkdownTextView::enterCell(int table, int row, int column, bool atEnd) {
     const auto cells = page.document().cells(page.document().tables[size_t(table)], row);
+    if (column >= int(cells.size()) && column < page.document().tables[size_t(table)].columns)
+        return enterUnwritten(table, row, column);
     if (cells.empty()) return;
     const Range cell = cells[size_t(std::clamp(column, 0, int(cells.size()) - 1))];
     moveCaret(positionOf(atEnd ? cell.to : cell.from), false);
+}
+
+void MarkdownTextView::enterUnwritten(int table, int row, int column) {
+    const auto& document = page.document();
+    const int end = document.lines[size_t(lineOfTableRow(document, table, row))].range.to;
+    moveCaret(positionOf(end), false);
+    unwritten = MarkdownReveal::Cell{table, row, column, {end, end}};
+    updateReveal();
+    restCaret();
+    revealCaret();
+}
+
+void MarkdownTextView::writeCells() {
+    const auto [table, row, column, place] = *std::exchange(unwritten, {});
+    const auto& document = page.document();
+    const auto cells = document.cells(document.tables[size_t(table)], row);
+    const int end = cells.empty() ? document.lines[size_t(lineOfTableRow(document, table, row))].contentStart : cells.back().to;
+    const bool isClosed = QStringView(page.text()).sliced(end, place.to - end).contains(u'|');
+    const QString pipes = (isClosed ? QString() : u" |"_qs) + u"  |"_qs.repeated(column + 1 - int(cells.size()));
+    const int from = markers::beforeBlanks(QStringView(page.text()).utf16(), end, place.to), caret = from + int(pipes.size()) - 2;
+    apply({{{{from, place.to}, pipes}}, {caret, caret}}, Kind::typing);
 }
 
 // Behind the last pipe of a row one works on its last cell.
@@ -63,11 +87,12 @@ bool MarkdownTextView::stepCell(int direction, bool atStart) {
     const auto table = page.tableAt(document.tables[size_t(cell.table)].lines.from);
     if (!table) return false;
     int row = cell.row, column = cell.column + direction;
-    while (column < 0 || column >= table->table->columnCount(row)) {
+    const int columns = document.tables[size_t(cell.table)].columns;
+    while (column < 0 || column >= columns) {
         row += direction;
         if (row < 0 || row >= table->table->rowCount()) return false;
         if (!table->table->isShown(row)) continue;
-        column = direction > 0 ? 0 : table->table->columnCount(row) - 1;
+        column = direction > 0 ? 0 : columns - 1;
     }
     enterCell(cell.table, row, column, !atStart);
     return true;

@@ -76,6 +76,7 @@ void MarkdownTextView::makeRoom(QStringView coming) {
         case Beside::above: return edit({{0, 0}, {0, 0}, u"\n\n"_qs}, Kind::typing, TextPosition{0, 0});
         case Beside::none: break;
     }
+    if (unwritten) return writeCells();
     const auto [anchor, head] = *editorSelection();
     if (anchor != head || openCell() || page.document().lines[size_t(head.row)].kind == LineKind::code) return;
     if (const auto room = Deletion::roomFor(page.document(), page.text(), page.offset(place(head)), coming))
@@ -200,7 +201,7 @@ void MarkdownTextView::setComposition(QString text, int caret, std::optional<Tex
     beginInSight();
     std::optional<Composed> begun = composed;
     if (const auto selection = editorSelection(); selection && !editor->marked && !recent.bare) {
-        begun = Composed{*selection, editor->undoStack.size(), besideTable, heldPipe, recent};
+        begun = Composed{*selection, editor->undoStack.size(), besideTable, unwritten, heldPipe, recent};
         const bool goesOn = std::exchange(editor->groupOpen, false);
         prepareTyping();
         makeRoom(text);
@@ -224,6 +225,8 @@ void MarkdownTextView::takeBackComposed() {
     while (editor->undoStack.size() > before.steps) undo();
     select(before.selection);
     besideTable = before.besideTable;
+    unwritten = before.unwritten;
+    updateReveal();
     heldPipe = before.heldPipe;
     recent = before.recent;
 }

@@ -475,7 +475,10 @@ const MarkdownTable::Cell* MarkdownLayout::cell(const TableSpot& table, Markdown
 MarkdownLayout::Spot MarkdownLayout::spot(LinePosition at) const {
     if (const auto table = tableAt(at.line)) {
         const int start = parsed.lines[size_t(at.line)].range.from;
-        if (const auto holder = cellHolding(parsed, source, {start + at.column, start + at.column})) {
+        const Range place{start + at.column, start + at.column};
+        const auto& open = revealed.cell;
+        const bool isOpen = open && open->text == place && lineOfTableRow(parsed, open->table, open->row) == at.line;
+        if (const auto holder = isOpen ? open : cellHolding(parsed, source, place)) {
             const MarkdownTable::Place place{holder->row, holder->column};
             if (const auto* cell = this->cell(*table, place))
                 return {cell->block.get(), table->corner + table->table->textCorner(place), std::max(0, at.column - cell->start)};

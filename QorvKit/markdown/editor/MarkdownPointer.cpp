@@ -159,6 +159,11 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
     } else {
         selectRead(mods & Mod::Shift && before ? grown({before->anchor, at}) : Selected{at, at});
         atRowEnd = hit.atRowEnd;
+        if (const auto table = page.tableAt(inColumn(point)); table && editor && mods == Mods()) {
+            const auto [row, column] = table->table->placeAt(inColumn(point) - table->corner);
+            const auto& cells = page.document().tables[size_t(table->index)];
+            if (column >= int(page.document().cells(cells, row).size())) enterUnwritten(table->index, row, column);
+        }
     }
     pressedAt = selected()->anchor;
 }

@@ -9,7 +9,8 @@
 namespace qorv {
 
 struct MarkdownReveal {
-    // The table cell that is being edited. Its text reaches to the caret, which may stand behind blanks at its end.
+    // The table cell that is being edited. Its text reaches to the caret, which may stand behind blanks at its end. One that a
+    // short row lacks stands at the end of the line.
     struct Cell {
         int table = 0, row = 0, column = 0;
         Range text;

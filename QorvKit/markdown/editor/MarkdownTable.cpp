@@ -31,6 +31,13 @@ int startOfRow(const MarkdownStyler& styler, int table, int row) {
     return styler.document.lines[size_t(lineOfTableRow(styler.document, table, row))].range.from;
 }
 
+// None of a cell that a short row lacks: it stands at the end of the line.
+Range textOfCell(const MarkdownStyler& styler, int table, MarkdownTable::Place place) {
+    const auto texts = styler.document.cells(styler.document.tables[size_t(table)], place.row);
+    const int end = styler.document.lines[size_t(lineOfTableRow(styler.document, table, place.row))].range.to;
+    return place.column < int(texts.size()) ? texts[size_t(place.column)] : Range{end, end};
+}
+
 double sum(const std::vector<double>& sizes) { return std::accumulate(sizes.begin(), sizes.end(), 0.0); }
 
 // Narrow columns keep their width, the wide ones share what is left. None gets so narrow that it breaks words; if that is too
@@ -145,12 +152,12 @@ void MarkdownTable::readCells(const MarkdownStyler& styler, int index, const Mar
     cells.reserve(size_t(rows) * alignments.size());
     for (int row = 0; row < rows; ++row) {
         const int lineStart = startOfRow(styler, index, row);
-        const auto texts = styler.document.cells(table, row);
+        const bool hasOpen = reveal.cell && reveal.cell->table == index && reveal.cell->row == row;
+        const int written = int(std::min(styler.document.cells(table, row).size(), alignments.size()));
         firstCells.push_back(int(cells.size()));
-        for (int column = 0; column < int(std::min(texts.size(), alignments.size())); ++column) {
-            const bool isOpen = reveal.cell && reveal.cell->table == index && reveal.cell->row == row &&
-                                reveal.cell->column == column;
-            const Range text = isOpen ? reveal.cell->text : texts[size_t(column)];
+        for (int column = 0; column < std::max(written, hasOpen ? reveal.cell->column + 1 : 0); ++column) {
+            const bool isOpen = hasOpen && reveal.cell->column == column;
+            const Range text = isOpen ? reveal.cell->text : textOfCell(styler, index, {row, column});
             const Cell* kept = isOpen ? nullptr : known({row, column}, QStringView(styler.text).sliced(text.from, text.length()));
             if (kept)
                 cells.push_back(*kept);
@@ -167,7 +174,7 @@ void MarkdownTable::readCells(const MarkdownStyler& styler, int index, const Mar
 void MarkdownTable::fill(const MarkdownStyler& styler, int index, Place place) {
     Cell& own = cells[size_t(firstCells[size_t(place.row)] + place.column)];
     if (own.block) return;
-    const Range text = styler.document.cells(styler.document.tables[size_t(index)], place.row)[size_t(place.column)];
+    const Range text = textOfCell(styler, index, place);
     own = makeCell(styler, text, startOfRow(styler, index, place.row), place, false, widestPicture);
 }
 
@@ -179,16 +186,14 @@ void MarkdownTable::fillRow(const MarkdownStyler& styler, int index, int row) {
 std::vector<double> MarkdownTable::estimate(const MarkdownStyler& styler, int index, std::vector<double>& words) const {
     using Style = MarkdownDocument::Span::Style;
     const auto& document = styler.document;
-    const auto& table = document.tables[size_t(index)];
     const Widths widths(styler.metrics.body);
     const auto widthOf = [&](int from, int to) { return widths.of(QStringView(styler.text).sliced(from, to - from)); };
     std::vector<double> result;
     result.reserve(cells.size());
     auto span = document.spans.begin() + document.firstSpan(startOfRow(styler, index, 0));
     for (int row = 0; row + 1 < int(firstCells.size()); ++row) {
-        const auto texts = document.cells(table, row);
         for (int column = 0; column < columnCount(row); ++column) {
-            const Range& text = texts[size_t(column)];
+            const Range text = textOfCell(styler, index, {row, column});
             double width = widthOf(text.from, text.to);
             bool isPlain = true;
             for (; span != document.spans.end() && span->start < text.to; ++span, isPlain = false) {
@@ -314,10 +319,15 @@ QRectF MarkdownTable::cellRect(Place place) const {
 
 QPointF MarkdownTable::textCorner(Place place) const { return cellRect(place).topLeft() + QPointF(beside, above); }
 
-MarkdownTable::Place MarkdownTable::at(QPointF point) const {
+MarkdownTable::Place MarkdownTable::placeAt(QPointF point) const {
     int row = partAt(tops, point.y());
     while (row + 1 < rowCount() && !isShown(row)) ++row;
-    return {row, std::min(partAt(lefts, point.x()), std::max(0, columnCount(row) - 1))};
+    return {row, partAt(lefts, point.x())};
+}
+
+MarkdownTable::Place MarkdownTable::at(QPointF point) const {
+    const auto [row, column] = placeAt(point);
+    return {row, std::min(column, std::max(0, columnCount(row) - 1))};
 }
 
 // ---------------------------------------------------------------------------------------------------- Drawing

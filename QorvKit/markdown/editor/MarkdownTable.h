@@ -42,13 +42,14 @@ class MarkdownTable {
     std::shared_ptr<const TextBox> box() const;    // only its room: whoever shows the table draws it
     int rowCount() const { return int(heights.size()); }
     bool isShown(int row) const { return heights[size_t(row)] > 0; }       // a header without any text is not
-    const Cell* cell(Place place) const;           // none where the row is shorter
+    const Cell* cell(Place place) const;           // none where the row is shorter, but the one that is edited
     int columnCount(int row) const { return firstCells[size_t(row) + 1] - firstCells[size_t(row)]; }
 
     // From the table's upper left corner.
     QRectF rowRect(int row) const;
     QRectF cellRect(Place place) const;
     QPointF textCorner(Place place) const;
+    Place placeAt(QPointF point) const;
     Place at(QPointF point) const;                 // the nearest cell that is there
 
     void drawGround(QPainter& painter, QPointF corner, const MarkdownTheme& theme, double top, double bottom) const;

@@ -90,6 +90,7 @@ void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<Ed
     if (!isSameFile) {
         readSelection.reset();
         besideTable = Beside::none;
+        unwritten.reset();
         page.load(now, {});
         updateReveal();
         restCaret();
@@ -131,6 +132,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         if (outcomes.isEmpty()) return;
         const LineEdit edit = joined(outcomes);
         besideTable = Beside::none;
+        unwritten.reset();
         heldPipe.clear();
         recent = {};
         composed.reset();
@@ -147,6 +149,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
     });
     movedListener = editor->moved.listen([this] {
         besideTable = Beside::none;
+        unwritten.reset();
         heldPipe.clear();
         recent = {};
         composed.reset();
@@ -238,7 +241,7 @@ MarkdownReveal MarkdownTextView::reveal() const {
     if (selection && hasKeyboard()) {
         if (besideTable != Beside::none) return result;
         const Range range = offsets(*selection);
-        result.cell = cellHolding(page.document(), page.text(), range);
+        result.cell = unwritten ? unwritten : cellHolding(page.document(), page.text(), range);
         if (!result.cell) result.selection = range;
     } else if (currentMatch >= 0 && currentMatch < matches.size()) {
         const SearchMatch& match = matches[currentMatch];

@@ -178,6 +178,8 @@ class MarkdownTextView : public QWidget, public TextEditor {
     bool stepCell(int direction, bool atStart);
     bool cellBelow();
     void enterCell(int table, int row, int column, bool atEnd);
+    void enterUnwritten(int table, int row, int column);
+    void writeCells();                             // up to the one that the caret stands in
     bool enterCellBefore(int caret);
     bool leaveTableRow(int direction);
 
@@ -202,6 +204,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
 
     enum class Beside { none, above, below };
     Beside besideTable = Beside::none;             // the caret stands on an empty row that is only shown
+    std::optional<MarkdownReveal::Cell> unwritten;         // the same with a cell that a short row lacks
 
     QString heldPipe;                              // typed behind the last cell of a row, perhaps with blanks
 
@@ -221,6 +224,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
         Selected selection;
         qsizetype steps;                           // of undo
         Beside besideTable;
+        std::optional<MarkdownReveal::Cell> unwritten;
         QString heldPipe;
         Recent recent;
     };
