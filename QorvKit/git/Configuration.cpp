@@ -6,10 +6,12 @@
 
 namespace qorv::Git {
 
-static ConfigEntry entryIn(QByteArrayView record) {
+// None: it is no setting, but what a script around Git has printed.
+static std::optional<ConfigEntry> entryIn(QByteArrayView record) {
     const auto halves = fields(record, '\n', 2);
     const QString key = pathFromBytes(halves[0]);
     const qsizetype first = key.indexOf('.'), last = key.lastIndexOf('.');
+    if (first < 0) return {};
     ConfigEntry entry{
         .section = key.first(first), .subsection = key.sliced(first, last - first), .variable = key.sliced(last + 1)};
     if (first < last) entry.subsection = entry.subsection.sliced(1);
@@ -23,7 +25,8 @@ QList<ConfigEntry> configEntries(const QString& sections, const QString& scope, 
     if (!scope.isEmpty()) arguments.insert(1, scope);
     const QByteArray output = runData(arguments, repo, {.okStatuses = {0, 1}, .environment = environment});
     QList<ConfigEntry> entries;
-    for (const QByteArrayView record : records(output)) entries.append(entryIn(record));
+    for (const QByteArrayView record : records(output))
+        if (const auto entry = entryIn(record)) entries.append(*entry);
     return entries;
 }
 
@@ -35,7 +38,8 @@ QList<ConfigEntry> ownEntries(QByteArrayView answer) {
     QList<ConfigEntry> entries;
     const auto all = records(answer);
     for (size_t i = 0; i + 1 < all.size(); i += 2) {
-        if (all[i] == "local" || all[i] == "worktree") entries.append(entryIn(all[i + 1]));
+        const auto entry = all[i] == "local" || all[i] == "worktree" ? entryIn(all[i + 1]) : std::nullopt;
+        if (entry) entries.append(*entry);
     }
     return entries;
 }

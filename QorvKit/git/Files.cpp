@@ -25,7 +25,7 @@ QStringList taggedNamesIn(QByteArrayView output, bool isSparse) {
     QStringList names;
     names.reserve(qsizetype(all.size()));
     for (const QByteArrayView record : all)
-        if (!isSparse || record[0] != 'S') names.append(pathFromBytes(record.sliced(2)));
+        if (record.size() > 2 && (!isSparse || record[0] != 'S')) names.append(pathFromBytes(record.sliced(2)));
     return names;
 }
 

@@ -20,7 +20,7 @@ QStringList marked(const QByteArray& letters, const Location& repo) {
     const QByteArray listed = runData({"ls-files", "-v", "-z"}, repo);
     QStringList paths;
     for (const QByteArrayView record : records(listed))
-        if (letters.contains(record.front())) paths.append(pathFromBytes(record.sliced(2)));
+        if (record.size() > 2 && letters.contains(record.front())) paths.append(pathFromBytes(record.sliced(2)));
     return paths;
 }
 

@@ -59,7 +59,7 @@ Document failed(const QString& title, const DiffRequest& request, const QString&
 std::optional<QString> submoduleAt(const DiffRequest& request) {
     const QString entry =
         quietly([&] { return Git::run({Git::literalPathspecs, "ls-files", "--stage", "--", request.path}, request.root); });
-    return entry.startsWith("160000 ") ? std::optional(entry.section(' ', 1, 1).first(7)) : std::nullopt;
+    return entry.startsWith("160000 ") ? std::optional(entry.section(' ', 1, 1).left(7)) : std::nullopt;
 }
 
 Document loadFile(const DiffRequest& request, const EditLimits& limits) {
@@ -269,7 +269,7 @@ std::optional<QString> submoduleChange(const DiffRequest& request) {
         if (!line.mid(1).startsWith("Subproject commit ")) continue;
         isDirty |= line.endsWith("-dirty");
         if (line.startsWith('-')) recorded = line.section(' ', 2);
-        commits.append(line.section(' ', 2).first(7));
+        commits.append(line.section(' ', 2).left(7));
     }
     if (commits.isEmpty()) return {};
     commits.removeDuplicates();
@@ -331,7 +331,7 @@ std::optional<QString> submoduleConflict(const DiffRequest& request) {
         const QString subject = quietly([&] {
             return Git::run({"log", "-1", "--format=%s", hash, "--"}, request.root.child(request.path)).trimmed();
         });
-        return title + ": " + hash.first(7) + ' ' + subject + '\n';
+        return title + ": " + hash.left(7) + ' ' + subject + '\n';
     };
     const QString text = described("HEAD", sides.ours) + described(say("Incoming", "传入的版本"), sides.theirs);
     return text.isEmpty() ? std::nullopt : std::optional(text.trimmed());

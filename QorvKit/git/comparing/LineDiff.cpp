@@ -35,8 +35,10 @@ struct LineRange {
 };
 LineRange readRange(QByteArrayView& text) {
     auto number = [&text] {
-        int value = 0;
-        for (; !text.isEmpty() && text[0] >= '0' && text[0] <= '9'; text = text.sliced(1)) value = value * 10 + (text[0] - '0');
+        qsizetype digits = 0;
+        while (digits < text.size() && text[digits] >= '0' && text[digits] <= '9') digits++;
+        const int value = text.first(digits).toInt();        // 0 for what is no line
+        text = text.sliced(digits);
         return value;
     };
     LineRange range;
@@ -72,14 +74,18 @@ QString identityNote(bool sameBytes, bool ignoreWhitespace) {
 
 std::optional<QList<Hunk>> parseHunks(QByteArrayView output) {
     QList<Hunk> hunks;
+    int leftEnd = 0, rightEnd = 0;
     for (QByteArrayView line : byteLines(output)) {
         if (line.startsWith("Binary files ")) return {};
         if (!line.startsWith("@@ -")) continue;
         line = line.sliced(4);
         LineRange left = readRange(line);
-        line = line.sliced(std::max<qsizetype>(0, line.indexOf('+')) + 1);
+        line = line.sliced(line.indexOf('+') + 1);
         LineRange right = readRange(line);
+        if (left.start < leftEnd || right.start < rightEnd) return {};   // no honest answer goes back
         hunks.append({left.start, left.count, right.start, right.count});
+        leftEnd = hunks.last().leftEnd();
+        rightEnd = hunks.last().rightEnd();
     }
     return hunks;
 }

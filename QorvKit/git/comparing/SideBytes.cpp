@@ -46,7 +46,7 @@ std::optional<QByteArray> takeBlob(QByteArrayView& answer) {
     const auto parts = Git::fields(answer.first(head).chopped(head > 0), ' ');
     if (parts.size() != 3 || parts[1] != "blob") return {};
     const qsizetype size = parts[2].toLongLong();
-    if (answer.size() <= head + size) return {};
+    if (size < 0 || size >= answer.size() - head) return {};
     const QByteArray blob = answer.sliced(head, size).toByteArray();
     answer = answer.sliced(head + size + 1);
     return blob;
@@ -103,7 +103,9 @@ SideBytes fileIn(const SSHReply& reply) {
                     .size = reply.output.size() - 3,
                     .access = SideBytes::Access{.isLink = reply.output[0] == '1', .isWritable = reply.output[1] == '1'}};
         case 3: return {};
-        case 7: return {State::read, reply.output.chopped(1), reply.output.size() - 1};
+        case 7:
+            if (reply.output.isEmpty()) break;
+            return {State::read, reply.output.chopped(1), reply.output.size() - 1};
         case 9:
             if (const auto size = parseInt(decode(reply.output))) return {State::tooLarge, {}, *size};
             break;

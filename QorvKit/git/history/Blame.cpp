@@ -53,6 +53,8 @@ void readDetail(QByteArrayView line, Blame::Entry& entry) {
 
 class Reader {
    public:
+    explicit Reader(qsizetype mostLines) : mostLines(mostLines) {}
+
     Blame result;
 
     void read(QByteArrayView line) {
@@ -83,11 +85,12 @@ class Reader {
     }
 
     void place() {
-        if (line < 1) return;
+        if (line < 1 || line > mostLines) return;
         if (result.lines.size() < line) result.lines.resize(line, -1);
         result.lines[line - 1] = entry;
     }
 
+    const qsizetype mostLines;
     QHash<QByteArrayView, int> entries;
     QByteArrayView hash;
     int line = 0;
@@ -137,7 +140,7 @@ Blame blame(const QString& path, const std::optional<QString>& revision, const L
 }
 
 Blame parseBlame(QByteArrayView output) {
-    Reader reader;
+    Reader reader(output.size() / 40);             // each line comes with the hash of its commit
     while (!output.isEmpty()) {
         const qsizetype end = output.indexOf('\n');
         reader.read(end < 0 ? output : output.first(end));

@@ -128,7 +128,9 @@ void CommitStream::readHitsOfHost(int count) {
     if (!page.isEmpty()) {
         const QStringList listed = QStringList{"log", "--no-walk=unsorted", "--stdin"} + recordFormat();
         pending = runData(listed, repo, {.input = page.join('\n').toLatin1() + '\n'});
+        const int before = given;
         take(true);
+        given = before + int(page.size());         // what was not told is not asked for again and again
     }
     ended = given >= hits->size();
 }

@@ -32,7 +32,7 @@ void compareWithUpstream(PushPlan& plan, const Location& repo) {
 QString latest(const QStringList& boundaries, const Location& repo) {
     if (boundaries.size() == 1) return boundaries.first();
     const QByteArray output = runData(QStringList{"merge-base", "--independent"} + boundaries, repo);
-    return QString::fromLatin1(records(output, '\n').front());
+    return namesIn(output, '\n').value(0, boundaries.first());
 }
 
 // Without a target: with all remotes.

@@ -250,7 +250,7 @@ QList<Moment> momentsOfHead(int most, const Location& repo) {
     const QString output =
         run({"log", "--walk-reflogs", "--date=unix", "--format=%H %gd", "-n", QString::number(most), "HEAD", "--"}, repo);
     for (const QString& line : output.split('\n', Qt::SkipEmptyParts))                  // "4f49496… HEAD@{1798811111}"
-        moments.append({line.section(' ', 0, 0), line.section('{', 1).chopped(1).toLongLong()});
+        moments.append({line.section(' ', 0, 0), line.section('{', 1).section('}', 0, 0).toLongLong()});
     return moments;
 }
 
