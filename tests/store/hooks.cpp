@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "committing_fixture.h"
 #include "git/status/FilesAside.h"
+#include "git/status/StaleIndex.h"
 #include "model/Following.h"
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
@@ -119,6 +120,20 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
     EXPECT_EQ(Git::filesAside(repository.location()), Git::FilesAside::No);
     repository.write(".git/go", "");
     EXPECT_EQ(writing.get(), 0);
+}
+
+// What is typed must not wait until a refresh has run a slow filter over thousands of files.
+TEST_F(Hooks, AreNotTakenForFiltersOfARefresh) {
+    open({{"a", "1\n"}}, {});
+    repository.write(".git/info/attributes", "a filter=slow\n");
+    repository.git({"config", "filter.slow.clean", "touch .git/begun; while [ ! -e .git/go ]; do sleep 0.01; done; cat"});
+    files::setTime(repository.path("a"), 1'000'000'000);
+    const Location here = repository.location();
+    auto refresh = std::async(std::launch::async, [&] { return Git::FreshIndex::make(here.child(".git"), here); });
+    EXPECT_TRUE(waitFor([&] { return files::exists(repository.path(".git/begun")); }));
+    EXPECT_EQ(Git::filesAside(here), Git::FilesAside::No);
+    repository.write(".git/go", "");
+    EXPECT_TRUE(refresh.get());
 }
 
 TEST_F(Hooks, MayHavePutFilesAsideBeforeTheirRepositoryIsOpened) {

@@ -28,7 +28,8 @@ QString undoCommit(const CommitResult& commit, const Location& repo) {
         throw Failure{{say("That commit has already been pushed, so it was left alone.", "这次提交已经推送到远程，所以没有撤销。")}};
 
     const QStringList family = Git::withParents(commit.hash, repo), parents = family.mid(1);
-    if (family.value(0) != commit.hash) throw Failure{{say("Git did not tell what that commit is based on.", "Git 没有说明这次提交的上一个提交。")}};
+    if (family.value(0) != commit.hash)
+        throw Failure{{say("Git did not tell what that commit is based on.", "Git 没有说明这次提交的上一个提交。")}};
     const QString message = Git::message(commit.hash, repo);
     if (!commit.amended && parents.isEmpty())
         deleteBranchOf(commit.hash, repo);

@@ -1,6 +1,8 @@
 #include "git/status/FilesAside.h"
 
+#include "git/Fields.h"
 #include "git/Repositories.h"
+#include "git/status/StaleIndex.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/processes/running.h"
@@ -35,8 +37,12 @@ bool isEditor(pid_t id) {                          // for the message of a commi
 // What has taken the place of a hook's script may have any name. So hooks are known by what Git gives them: those of a commit the
 // index to look at, most others no input, and its errors for their output. The rest gets a list.
 bool isHook(pid_t id, pid_t git) {
-    const QByteArray environment = '\0' + process::told(id, "environ");
-    if (environment.contains(QByteArray("\0GIT_INDEX_FILE=", 16))) return !isEditor(id);
+    const QByteArray environment = process::told(id, "environ");
+    for (const QByteArrayView variable : records(environment)) {
+        if (!variable.startsWith("GIT_INDEX_FILE=")) continue;
+        const bool isOurFilter = variable.endsWith(FreshIndex::ending);      // at work for a refresh of ours
+        return !isOurFilter && !isEditor(id);
+    }
     const auto stream = [id](int number) { return files::linkTarget(fill("/proc/%1/fd/%2", id, number)); };
     if (stream(0) == "/dev/null" && stream(1) == stream(2)) return true;
     const QByteArrayList line = process::commandLine(id);

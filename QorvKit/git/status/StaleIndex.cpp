@@ -11,7 +11,7 @@
 namespace qorv::Git {
 
 FreshIndex::FreshIndex(const QString& index, const files::FileInfo& before)
-    : index(index), copy(index + ".qorvel"), before(before) {}
+    : index(index), copy(index + ending), before(before) {}
 
 FreshIndex::~FreshIndex() { unlink(pathToBytes(copy).constData()); }
 

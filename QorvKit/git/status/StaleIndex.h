@@ -20,6 +20,8 @@ class FreshIndex {
     FreshIndex(const FreshIndex&) = delete;
     FreshIndex& operator=(const FreshIndex&) = delete;
 
+    static constexpr char ending[] = ".qorvel";    // of the copy's name
+
     bool putInPlace() const;                       // false: somebody else has changed or locked the index meanwhile
 
    private:
