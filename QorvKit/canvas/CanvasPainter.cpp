@@ -273,7 +273,7 @@ void CanvasPainter::paintCaret(const Rows& rows, QPointF origin) {
                                  theme.text);
             }
         }
-        if (row.row != selection->head.row || !canvas.hasFocus()) continue;
+        if (row.row != selection->head.row || !canvas.editing() || !canvas.hasFocus()) continue;
         const QPointF at = canvas.caretPoint(Side::right, row.source->line, selection->head.column) +
                            QPointF(origin.x(), row.top);
         // Blanks hang over the end of a wrapped row. Whoever types them still sees where he is.

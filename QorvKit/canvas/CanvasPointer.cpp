@@ -136,7 +136,6 @@ void CodeCanvasView::mouseReleaseEvent(QMouseEvent* event) {
 
 void CodeCanvasView::press(QPointF point, int clicks, Mods mods) {
     giveFocus(this);
-    beginEditing();
     commitMarkedText();
     if (editor) editor->groupOpen = false;
     goalX.reset();
@@ -183,6 +182,7 @@ void CodeCanvasView::press(QPointF point, int clicks, Mods mods) {
         return;
     }
     pressText(point, clicks, mods);
+    if (editorSelection()) beginEditing();         // any other click is no wish to type
 }
 
 // A caret goes to the nearer edge of a character, which may be the start of the next one.
@@ -334,7 +334,9 @@ void CodeCanvasView::selectForMenu(QPointF point) {
     commitMarkedText();
     setSelection(TextSelection{pane, *at, *at});
     const bool isOld = isSideBySide() && pane == Side::left;   // a place there keeps "Cut" out of the menu
-    if (!isOld) settleClick();
+    if (isOld) return;
+    settleClick();
+    beginEditing();
 }
 
 // The key that opens menus means the caret's change, else the highlighted one, wherever the pointer is.

@@ -33,7 +33,7 @@ CodeCanvasView::CodeCanvasView(QWidget* parent) : QWidget(parent), TextEditor(th
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
     input.ownKey = [this](const InputEvent& event) {
-        if (!editorSelection()) return readingKey(event);
+        if (!editorSelection() || scrollsByArrows(event)) return readingKey(event);
         // Whoever only reads turns pages by Space, caret or not.
         const bool turnsPage = event.key == Key::Space && editor->isReading && !(event.mods & ~Mods(Mod::Shift));
         return turnsPage && doCommand(event.mods & Mod::Shift ? Edit::PageUp : Edit::PageDown, false);

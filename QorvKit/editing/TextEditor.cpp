@@ -5,7 +5,10 @@
 #include "editing/TextAccess.h"
 #include "editing/TypingRules.h"
 #include "platform/input/clipboard.h"
+#include "platform/input/input.h"
 #include "platform/tasks/timers.h"
+
+#include <QAccessible>
 
 #include <limits>
 
@@ -29,13 +32,19 @@ TextEditor::TextEditor(QWidget* widget) : input(widget, *this), widget(widget) {
 void TextEditor::beginEditing() {
     if (!editor || !editor->isReading) return;
     editor->isReading = false;
-    input.caretMoved();                            // the input method is welcome now
+    restCaret();                                   // the input method is welcome now
 }
 
 void TextEditor::stopEditing() {
     if (!editor || editor->isReading) return;
     commitMarkedText();
     editor->isReading = true;
+    restCaret();
+}
+
+bool TextEditor::scrollsByArrows(const InputEvent& event) const {
+    const bool isArrow = event.key == Key::Up || event.key == Key::Down || event.key == Key::Left || event.key == Key::Right;
+    return editor && editor->isReading && isArrow && event.mods == Mods() && !QAccessible::isActive();
 }
 
 void TextEditor::reached(const QFocusEvent& event) {
@@ -49,9 +58,12 @@ bool TextEditor::doCommand(Edit command, bool extend) {
     const auto selected = editorSelection();
     if (!selected) return false;
     if (editor->isReading && changesText(command)) {
-        if (command == Edit::InsertNewline) beginEditing();
-        return command == Edit::InsertNewline;
+        if (command != Edit::InsertNewline) return false;
+        beginEditing();
+        revealCaret();
+        return true;
     }
+    if (changesText(command) && selectsNothingEdited()) return false;
     if (const auto done = ownCommand(command, extend)) return *done;
     const QStringList& lines = editor->lines();
     const TextPosition head = selected->head;
@@ -166,7 +178,7 @@ void TextEditor::edit(const QList<EditorSession::Edit>& edits, const Selected& a
 bool TextEditor::deleteTo(TextPosition target) {
     const auto [anchor, head] = *editorSelection();
     const bool hasRange = anchor != head;
-    if ((!hasRange && target == head) || selectsNothingEdited()) return false;
+    if (!hasRange && target == head) return false;
     const auto [from, to] = std::minmax(head, hasRange ? anchor : target);
     return replaceText({from, to, {}}, hasRange ? Kind::other : Kind::deleting);
 }
@@ -176,7 +188,7 @@ bool TextEditor::deleteLines() {
     const auto [anchor, head] = *editorSelection();
     const auto [from, to] = std::minmax(anchor, head);
     const auto gone = TypingRules::withoutLines(editor->lines(), TypingRules::linesOf(from, to));
-    if (gone.from == gone.to || selectsNothingEdited()) return false;
+    if (gone.from == gone.to) return false;
     const double x = goalX ? *goalX : xOf(head);
     const int row = from.row;
     if (!replaceText(gone, Kind::other)) return false;
@@ -228,10 +240,10 @@ bool TextEditor::canPerform(StandardEdit command) const {
     switch (command) {
         case StandardEdit::Undo: return editor && (!editor->undoStack.isEmpty() || editor->marked);
         case StandardEdit::Redo: return editor && !editor->redoStack.isEmpty();
-        case StandardEdit::Cut: return selected && !selectsNothingEdited();
+        case StandardEdit::Cut: return editing();
         case StandardEdit::Copy: return selected || hasSelectedText();
-        case StandardEdit::Paste: return selected && hasText();
-        case StandardEdit::Delete: return hasRange;
+        case StandardEdit::Paste: return editing() && hasText();
+        case StandardEdit::Delete: return editing() && hasRange;
         case StandardEdit::SelectAll: return true;
     }
     return false;
@@ -309,7 +321,7 @@ void TextEditor::paste() {
 // ---------------------------------------------------------------------------------------------------- Text and compositions
 
 void TextEditor::insertText(QString text, std::optional<TextRange> replaced) {
-    if (!editorSelection() || (!replaced && insertOwn(text))) return;
+    if (!editing() || (!replaced && insertOwn(text))) return;
     const auto selected = editorSelection();
     const int row = selected->head.row;
     const auto place = [&](qsizetype column) { return TextPosition{row, int(column)}; };
@@ -324,7 +336,7 @@ void TextEditor::insertText(QString text, std::optional<TextRange> replaced) {
 // The composed text stands in the line but not in the history, which hears only of what becomes of it.
 void TextEditor::setComposition(QString text, int caret, std::optional<TextRange>) {
     auto selected = editorSelection();
-    if (!selected) return;
+    if (!editing()) return;
     if (!editor->marked && selected->anchor != selected->head) {
         replaceText({std::min(selected->anchor, selected->head), std::max(selected->anchor, selected->head), {}}, Kind::typing);
         selected = editorSelection();

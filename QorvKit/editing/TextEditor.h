@@ -74,7 +74,7 @@ class TextEditor : public KeyView, public TextClient {
     virtual bool bringIn(const QString& /*text*/) { return false; }        // from elsewhere, over the selection
     virtual QString copied(TextPosition from, TextPosition to) const;      // what the clipboard gets of the edited text
     virtual QString fitting(const QString& text) const { return text; }    // before it comes in
-    virtual bool selectsNothingEdited() const { return false; }            // only lines that are gone: nothing can be deleted
+    virtual bool selectsNothingEdited() const { return false; }            // only lines that are gone: nothing takes their place
     virtual QString indentUnit() const { return editor->indentUnit(); }    // where the caret stands
     virtual void leave() {}                        // Escape, with nothing selected
 
@@ -88,7 +88,10 @@ class TextEditor : public KeyView, public TextClient {
     void moveVertically(int rows, bool extending);
     bool deleteTo(TextPosition target);            // or what is selected; false: there was nothing
 
-    bool editing() const override { return editorSelection() && !editor->isReading; }
+    // The one rule for all that is typed: somebody has put a caret into the text, or selected some of it, to edit. Else no caret
+    // shows.
+    bool editing() const override { return editorSelection() && !editor->isReading && !selectsNothingEdited(); }
+    bool scrollsByArrows(const InputEvent&) const;             // whoever only reads; a screen reader needs the caret to move
     void insertText(QString, std::optional<TextRange> replaced) override;
     void setComposition(QString, int caret, std::optional<TextRange> replaced) override;
     bool doCommand(Edit, bool extend) override;

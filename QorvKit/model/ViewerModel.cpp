@@ -287,13 +287,16 @@ void ViewerModel::land() {
     const bool isComparison = isTextDiff() && hunkCount > 0;
     const auto place = returns || !isComparison ? readingPlace(shown->root, shown->path) : std::nullopt;
     const bool isBlank = document->isText() && document->right->lineCount() <= 1 && document->right->lines.value(0).isEmpty();
-    detachedFromFocus = false;
+    detachedFromFocus = hasOnlyNewChanges = false;
     if (pendingLine) {
         goToLine(*std::exchange(pendingLine, {}));
     } else if (place) {
         if (editor && place->selection) editor->select(place->selection);
         else if (markdown->view && focusInside(markdown->view)) markdown->view->text->placeCaretInLine(place->top.first);
         markdown->align(place->top);
+        hasOnlyNewChanges = isComparison && place->changes != document->hunks;
+        if (isComparison && !hasOnlyNewChanges) setFocusedHunk(place->reached);
+        detachedFromFocus = place->hasLookedElsewhere;
     } else if (isComparison) {
         const int hunk = onLast ? hunkCount - 1 : 0;
         setFocusedHunk(hunk);
@@ -311,7 +314,8 @@ void ViewerModel::keepPlace() {
     if (!container || !*shown || !*document || !document->isText()) return;
     auto* text = markdown->textAlone();
     const auto top = text ? text->topVisibleLine() : container->canvas->topVisibleLine();
-    keepReadingPlace(shown->root, shown->path, {top, editor ? editor->selection : std::nullopt});
+    const auto selection = editor ? editor->selection : std::nullopt;
+    keepReadingPlace(shown->root, shown->path, {top, selection, document->hunks, focusedHunk.peek(), detachedFromFocus});
 }
 
 int ViewerModel::visibleRowCount() const { return int(container->height() / container->canvas->codeFont.lineHeight); }
@@ -344,7 +348,7 @@ void ViewerModel::showLine(int line, double fraction) {
 void ViewerModel::noteLookedElsewhere() { detachedFromFocus = true; }
 
 void ViewerModel::focus() {
-    wantsToEdit = true;
+    wantsToEdit = isLoading || editor;             // nobody means a text that comes instead of one that is only read
     if (editor) editor->isReading = false;
     focusToRead();
     if (isLoading && !editor && container && isKeyboardInViewer()) keysAhead.keepFrom(*container->window()->focusWidget());

@@ -231,6 +231,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     KeysAhead keysAhead;                           // what was typed for it by then
     int focusedLine = 0;                           // where the focused change begins
     bool detachedFromFocus = false;                // the user has looked elsewhere since a change was focused
+    bool hasOnlyNewChanges = false;                // none was reached since the file changed: stepping begins with the first
     struct Armed {
         int direction = 0;
         double time = 0;

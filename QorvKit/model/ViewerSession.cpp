@@ -120,7 +120,7 @@ void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& se
 
 void ViewerModel::endEditing() {
     if (editor && *request && (*request)->root == editor->root && (*request)->path == editor->path)
-        wantsToEdit = !editor->isReading;
+        wantsToEdit = editor->selection && !editor->isReading;
     typed->leave(editor && isShown(*editor) ? TypedText::Leaving::Reload : TypedText::Leaving::File);
     diffTimer.stop();
     diffTask.cancel();

@@ -31,6 +31,7 @@ void ViewerModel::stepDifference(int direction) {
 std::optional<int> ViewerModel::nextChange(int direction) const {
     if (!container || !*document || !document->isText() || document->hunks.isEmpty()) return {};
     const int count = int(document->hunks.size());
+    if (hasOnlyNewChanges) return direction > 0 ? 0 : count - 1;
     const auto rowOf = [&](int hunk) { return container->canvas->hunkRows.value(hunk); };
     if (*focusedHunk && (!detachedFromFocus || container->isRowVisible(rowOf(**focusedHunk), 0, 1))) {
         const int next = **focusedHunk + direction;
@@ -94,6 +95,7 @@ void ViewerModel::placeCaretAtHunk(int hunk) {
 
 void ViewerModel::setFocusedHunk(std::optional<int> hunk) {
     if (hunk) focusedLine = document->hunks[*hunk].rightStart;
+    if (hunk) hasOnlyNewChanges = false;
     focusedHunk.set(hunk);
     if (container) container->canvas->setFocusedHunk(hunk);
 }
@@ -121,7 +123,9 @@ void ViewerModel::stepPastEdge(int direction) {
             toast(fill(back ? say("First change · press %1 again for the previous file", "已是第一处变更 · 再按 %1 回到上一个文件")
                             : say("Last change · press %1 again for the next file", "已是最后一处变更 · 再按 %1 进入下一个文件"),
                        keys));
-    } else if (!stepToNeighbourFile(direction)) {
+    } else if (const bool edits = isBeingEdited(); stepToNeighbourFile(direction)) {
+        if (edits) focus();                        // and goes on to do so
+    } else {
         toast(back ? say("Already at the first file", "已经是第一个文件") : say("No more changed files", "没有更多变更文件了"));
     }
 }

@@ -235,7 +235,8 @@ TEST_F(CanvasEditing, OnlyTheNewTextIsEdited) {
         const auto pane = mode == CanvasMode::unified ? Side::right : Side::left;
         canvas->setSelection(TextSelection{pane, {1, 0}, {2, 2}});
         EXPECT_FALSE(canvas->canPerform(StandardEdit::Cut));
-        press(u"⌘X ⌫ ⌘⌫ ⇧⌘⌫");
+        press(u"⌘X ⌫ ⌘⌫ ⇧⌘⌫ ⌘V ⇥ ↩");
+        type("x");
         EXPECT_EQ(text(), "one\nnew\ntwo");
         press(u"⌘C");
         EXPECT_EQ(pastedText(), "old\ngo");

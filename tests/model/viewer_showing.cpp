@@ -4,6 +4,7 @@
 #include "model/MarkdownOutline.h"
 #include "model/viewer.h"
 #include "platform/files/files.h"
+#include "platform/testing/robot.h"
 #include "settings/ViewerSettings.h"
 
 #include <thread>
@@ -120,6 +121,59 @@ TEST_F(Showing, StepsThroughChangesAndIntoTheNextFile) {
     container->onUserScroll();
     viewer->stepDifference(-1);
     EXPECT_EQ(viewer->focusedHunk.peek(), 0);
+}
+
+// As somebody does who opens files by their names.
+TEST_F(Showing, GoesOnFromTheChangeThatWasReached) {
+    changeLines("a", {20, 60, 100, 140});
+    changeLines("b", {1});
+    const auto returns = [&] {
+        show(change("b"));
+        viewer->returnsToPlace = true;
+        show(change("a"));
+        viewer->stepDifference(1);
+        return viewer->focusedHunk.peek();
+    };
+    show(change("a"));
+    viewer->stepDifference(1);
+    EXPECT_EQ(returns(), 2);
+    EXPECT_EQ(returns(), 3);
+    show(change("b"));
+    repo.write("a", "new\n" + repo.read("a"));
+    EXPECT_EQ(returns(), 0) << "nobody has seen it";
+    EXPECT_EQ(returns(), 1);
+}
+
+TEST_F(Showing, TakesLettersWhereSomebodyHasPutACaret) {
+    changeLines("a", {3, 5});
+    changeLines("b", {5});
+    viewer->onStepFile = [&](int) { return viewer->display(change("b")), true; };
+    const auto takes = [&](const QString& word) {
+        robot::type(window.get(), word);
+        return text().contains(word);
+    };
+    const QPointF old = {100, 50}, now = {700, 50};
+    show(change("a"));
+    viewer->focusToRead();
+    EXPECT_FALSE(takes("read"));
+    robot::click(window.get(), old);
+    EXPECT_FALSE(takes("old"));
+    repo.write("a", repo.read("a") + "more\n");
+    viewer->refresh({});                           // another program has written it
+    settle();
+    EXPECT_FALSE(takes("later"));
+    robot::click(window.get(), now);
+    EXPECT_TRUE(takes("here"));
+    for (int i = 0; i < 5 && viewer->request->path == "a"; ++i) viewer->stepDifference(1);
+    robot::type(window.get(), "ahead");            // it is still loading
+    settle();
+    EXPECT_TRUE(takes("there"));
+    EXPECT_TRUE(text().contains("aheadthere"));
+    EXPECT_EQ(viewer->request->path, "b");
+
+    viewer->display(change("a"));                  // scrolled into, or picked in a list
+    settle();
+    EXPECT_FALSE(takes("nowhere"));
 }
 
 // "Roll Back" would else take back another change than the one that is highlighted.

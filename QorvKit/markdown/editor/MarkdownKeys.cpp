@@ -578,7 +578,7 @@ bool MarkdownTextView::ownKey(const InputEvent& event) {
     const auto glideTo = [this](double to) { return pane.scrollToY(to, true), true; };
     const bool isTurningPages = event.key == Key::Space && !(event.mods & ~Mods(Mod::Shift));
     if ((!editor || editor->isReading) && isTurningPages) return glideTo(event.mods & Mod::Shift ? y - seen : y + seen);
-    if (editor) {
+    if (editor && !scrollsByArrows(event)) {
         beginInSight();
         using Style = MarkdownDocument::Span::Style;
         if (!chord || chord->mods != Mods(Mod::Command)) return false;

@@ -484,7 +484,7 @@ void MarkdownTextView::paintEvent(QPaintEvent* event) {
             painter.fillRect(QRectF(rect.left(), rect.bottom() - 2.5, rect.width(), 1.5).translated(start), page.theme().text);
     }
     caretPlace = {};
-    if (editorSelection() && hasFocus()) {
+    if (editing() && hasFocus()) {
         const QRectF caret = caretRect();
         caretPlace = QRectF(std::round(caret.left()) - 1, caret.top(), 2, caret.height());
         if (caretShown && !hasSelectedText()) painter.fillRect(caretPlace, page.theme().text);
