@@ -192,7 +192,7 @@ TEST_F(Conflicts, AreLeftWithoutLosingOtherWork) {
     repo.write("here", "1\n2\n3\n4\nours\n");
     const QString ours = repo.commit("ours", "clash", "ours\n");
 
-    const std::tuple<RepoOperation, QStringList, std::optional<QString> (*)(RepoOperation, const Location&)> cases[] = {
+    const std::tuple<RepoOperation, QStringList, void (*)(RepoOperation, const Location&)> cases[] = {
         {RepoOperation::merge, {"merge", "side"}, Git::abortOperation},
         {RepoOperation::cherryPick, {"cherry-pick", "side"}, Git::abortOperation},
         {RepoOperation::cherryPick, {"cherry-pick", "side"}, Git::skip},
@@ -213,6 +213,35 @@ TEST_F(Conflicts, AreLeftWithoutLosingOtherWork) {
     }
 }
 
+// What somebody has written in the same files beside a conflict comes along, and what stands in the midst of one is kept.
+TEST_F(Conflicts, AreLeftWithWhatWasWrittenBesideThem) {
+    const QByteArray lines = "1\n2\n3\n4\n5\n6\n7\n8\n9\n";
+    repo.commit("base", "clash", lines);
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("theirs", "clash", QByteArray(lines).replace("2", "theirs"));
+    repo.git({"switch", "--quiet", "main"});
+    const QByteArray ours = QByteArray(lines).replace("2", "ours");
+    repo.commit("ours", "clash", ours);
+    const std::tuple<const char*, const char*, const char*, QString> cases[] = {
+        {"8", "an hour of work", "8", ""},
+        {"=======", "=======\nan hour of work", nullptr, "clash"},
+        {"=======\n", "", nullptr, ""},             // only picked from
+    };
+    for (const auto operation : {RepoOperation::merge, RepoOperation::cherryPick}) {
+        for (const auto& [line, written, back, kept] : cases) {
+            SCOPED_TRACE(written);
+            EXPECT_EQ(repo.status({gitCommand(operation), "side"}), 1);
+            repo.write("clash", repo.read("clash").replace(line, written));
+            Git::abortOperation(operation, here);
+            EXPECT_EQ(repo.read("clash"), back ? QByteArray(ours).replace(back, written) : ours);
+            EXPECT_EQ(repo.git({"stash", "list"}).isEmpty(), kept.isEmpty());
+            if (!kept.isEmpty()) EXPECT_TRUE(repo.git({"show", "stash@{0}:clash"}).contains(written));
+            repo.git({"reset", "--quiet", "--hard"});
+            repo.git({"stash", "clear"});
+        }
+    }
+}
+
 // Marked as resolved, then written on: Git takes it for the operation's.
 TEST_F(Conflicts, KeepWhatWasWrittenAfterTheyWereSettled) {
     repo.commit("base", "clash", "base\n");
@@ -225,9 +254,12 @@ TEST_F(Conflicts, KeepWhatWasWrittenAfterTheyWereSettled) {
         repo.write("clash", "both\n");
         repo.git({"add", "clash"});
         repo.write("clash", "both, and an hour of work\n");
-        EXPECT_EQ(Git::abortOperation(operation, here), "Corrections made during a " + gitCommand(operation));
+        Git::abortOperation(operation, here);
+        const QString kept = repo.git({"stash", "list", "--format=%gs"});
+        EXPECT_TRUE(kept.endsWith(": Corrections made during a " + gitCommand(operation))) << qPrintable(kept);
         EXPECT_EQ(repo.read("clash"), "ours\n");
         EXPECT_EQ(repo.git({"show", "stash@{0}:clash"}), "both, and an hour of work");
+        repo.git({"stash", "clear"});
     }
 }
 
@@ -258,7 +290,7 @@ TEST_F(Conflicts, GoOnWithWhatWasCorrected) {
     EXPECT_EQ(repo.read("clash"), "both, corrected\n");
 
     repo.remove(".git/hooks/prepare-commit-msg");
-    EXPECT_EQ(WorkingTree::continueWith(ticked, RepoOperation::rebase, here), std::nullopt);
+    WorkingTree::continueWith(ticked, RepoOperation::rebase, here);
     EXPECT_EQ(repo.git({"show", "HEAD~1:clash"}), "both, corrected");
     EXPECT_EQ(repo.git({"log", "--format=%s", "main.."}), "second\nfirst");
     EXPECT_EQ(repo.read("own"), QByteArray(lines).replace("1", "one").replace("9", "nine"));
@@ -290,7 +322,7 @@ TEST_F(Conflicts, CommitWhatIsTickedAndNothingElse) {
         repo.git({"add", "clash"});
         repo.write("announced", "an hour of work\n");
         repo.git({"add", "--intent-to-add", "announced"});
-        EXPECT_EQ(WorkingTree::continueWith(ticked, RepoOperation::rebase, here), std::nullopt);
+        WorkingTree::continueWith(ticked, RepoOperation::rebase, here);
         EXPECT_EQ(repo.git({"log", "--format=%s", "main.."}), "second\nfirst");
         EXPECT_EQ(repo.git({"diff", "--name-only", "main", "HEAD~1"}), committed);
         EXPECT_EQ(repo.changes(), left);

@@ -21,6 +21,7 @@
 
 #include <csignal>
 
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -467,11 +468,105 @@ TEST_F(HeadMoves, NameTheChangesThatClashWithNewOnes) {
     repo.write("file", "thrown away\n");
     const HeadMove move = Git::reset(first, ResetMode::hard, here);
     repo.write("file", "newer\n");
-    const QString message = refusalToUndo(move);
-    EXPECT_TRUE(message.startsWith("The branch is back, but")) << qPrintable(message);
+    const Git::LeftEdits left = Git::undo(move, here);
     EXPECT_EQ(repo.head(), second);
     EXPECT_EQ(repo.read("file"), "newer\n");
-    EXPECT_EQ(repo.git({"show", message.section(' ', -1) + ":file"}), "thrown away");
+    EXPECT_EQ(left.stash.value().shortMessage(), "Earlier local changes");
+    EXPECT_EQ(repo.git({"show", "stash@{0}:file"}), "thrown away");
+}
+
+// In a file that the step has changed, and in one with a change that was thrown away or came along.
+TEST_F(HeadMoves, AreUndoneWhileSomebodyWritesOn) {
+    const QByteArray lines = "1\n2\n3\n4\n5\n6\n7\n8\n9\n";
+    for (const char* name : {"theirs", "mine", "same"}) repo.write(name, lines);
+    repo.commit("base");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.write("same", QByteArray(lines).replace("1", "fixed"));
+    const QString side = repo.commit("side", "theirs", QByteArray(lines).replace("1", "one"));
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("last", "last", "1\n");
+    const QString last = repo.head();
+    const std::tuple<const char*, bool, std::function<HeadMove()>> steps[] = {
+        {"merge", true, [&] { return Git::merge("side", true, here).move; }},
+        {"rebase", true, [&] { return Git::rebase("side", true, here); }},
+        {"hard reset", true, [&] { return Git::reset("side", ResetMode::hard, here); }},
+        {"cherry-pick", false, [&] { return Git::cherryPick({side}, here); }},
+        {"reset", false, [&] { return Git::reset("side", ResetMode::keep, here); }},
+    };
+    for (const auto& [name, takesEdits, step] : steps) {
+        SCOPED_TRACE(name);
+        if (takesEdits) {
+            repo.write("mine", QByteArray(lines).replace("1", "edited").replace("5", "five"));
+            repo.write("same", QByteArray(lines).replace("1", "fixed"));       // which "side" has as well
+        }
+        const HeadMove move = step();
+        for (const char* file : {"theirs", "mine"}) repo.write(file, repo.read(file).replace("9", "since"));
+        if (move.broughtChanges) repo.write("mine", repo.read("mine").replace("five", "FIVE"));
+        EXPECT_EQ(Git::undo(move, here), Git::LeftEdits());
+        EXPECT_EQ(repo.head(), last);
+        EXPECT_EQ(repo.read("theirs"), QByteArray(lines).replace("9", "since"));
+        const char* const five = move.broughtChanges ? "FIVE" : takesEdits ? "five" : "5";
+        const QByteArray mine = QByteArray(lines).replace("1", takesEdits ? "edited" : "1").replace("5", five);
+        EXPECT_EQ(repo.read("mine"), QByteArray(mine).replace("9", "since"));
+        EXPECT_EQ(repo.read("same"), QByteArray(lines).replace("1", takesEdits ? "fixed" : "1"));
+        EXPECT_EQ(repo.git({"stash", "list"}), "");
+        repo.git({"reset", "--quiet", "--hard"});
+    }
+}
+
+// All comes back with what fits, and the rest is listed.
+TEST_F(HeadMoves, BringBackFileByFile) {
+    for (const char* name : {"a", "b", "c"}) repo.write(name, "1\n");
+    repo.commit("first");
+    const QString second = repo.commit("second", "other", "1\n");
+    for (const char* name : {"a", "b", "c"}) repo.write(name, "thrown away\n");
+    const HeadMove move = Git::reset("HEAD^", ResetMode::hard, here);
+    repo.write("b", "newer\n");
+    repo.write("other", "in the way\n");
+    EXPECT_TRUE(Git::areUnknownFilesInTheWay(refusalToUndo(move)));
+    EXPECT_EQ(repo.changes(), " M b\n?? other");
+    repo.remove("other");
+    const Git::LeftEdits left = Git::undo(move, here);
+    EXPECT_EQ(repo.read("a") + repo.read("b") + repo.read("c"), "thrown away\nnewer\nthrown away\n");
+    EXPECT_EQ(left.files.size(), 1);
+    EXPECT_EQ(repo.git({"stash", "list", "--format=%gs"}), "On main: Earlier local changes");
+    repo.write("b", "1\n");
+    EXPECT_EQ(Git::bringBackWhatFits(left.stash.value(), here), std::nullopt);
+    EXPECT_EQ(repo.read("b"), "thrown away\n");
+    EXPECT_EQ(repo.git({"stash", "list"}), "");
+    EXPECT_EQ(repo.head(), second);
+}
+
+// As "npm install" in a hook does with its own file.
+TEST_F(HeadMoves, TellWhatAHookHasKeptAway) {
+    for (const char* name : {"mine", "lock"}) repo.write(name, "1\n");
+    repo.commit("first");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("theirs", "theirs", "1\n");
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("ours", "ours", "1\n");
+    repo.write(".git/hooks/post-merge", "#!/bin/sh\necho made >lock\n");
+    chmod(qPrintable(repo.path(".git/hooks/post-merge")), 0755);
+    for (const char* name : {"mine", "lock"}) repo.write(name, "edited\n");
+    repo.git({"add", "mine"});
+    const QString before = repo.state();
+    for (const bool isWanted : {true, false}) {
+        const HeadMove move = Git::merge("side", true, here).move;
+        EXPECT_EQ(move.left.stash.value().shortMessage(), "autostash");
+        EXPECT_EQ(move.left.files.size(), 2);
+        EXPECT_EQ(repo.git({"diff", "--cached"}), "");       // what is not there is not staged either
+        if (isWanted) {
+            EXPECT_TRUE(Git::bringBackWhatFits(*move.left.stash, here));
+            EXPECT_EQ(repo.read("mine"), "edited\n");
+            EXPECT_EQ(repo.git({"diff", "--cached", "--name-only"}), "mine");
+            EXPECT_EQ(repo.git({"stash", "show", "--name-only"}), "lock");
+            repo.git({"stash", "clear"});
+        }
+        repo.write("lock", "1\n");
+        EXPECT_EQ(Git::undo(move, here), Git::LeftEdits());
+        EXPECT_EQ(repo.state(), before);
+        EXPECT_EQ(repo.git({"stash", "list"}), "");
+    }
 }
 
 TEST_F(HeadMoves, AreUndoneThoughAFileWasSavedUnchanged) {

@@ -76,7 +76,7 @@ TEST_F(Syncing, JoinsWhatWasFetchedAsGitWouldPullIt) {
                                                           {configured, {"branch.main.rebase", "merges"}, rebased}}) {
             if (setting.first) mine.git({"config", setting.first, setting.second});
             const Git::Joined joined = Git::joinUpstream("main", strategy, false, location);
-            EXPECT_EQ(joined, (Git::Joined{.commits = expected ? 1 : 0, .isUndecided = !expected}))
+            EXPECT_EQ(joined, (Git::Joined{.commits = expected ? 1 : 0, .isUndecided = !expected, .move = joined.move}))
                 << (setting.first ? setting.first : "");
             EXPECT_EQ(subjects(), expected ? expected : "own base");
             if (setting.first) mine.git({"config", "--unset", setting.first});
@@ -133,7 +133,8 @@ TEST_F(Syncing, BringsLocalChangesAlongAndTellsWhichClash) {
         mine.git({"stash", "clear"});
         mine.git({"reset", "--quiet", "--hard", before});
         mine.write("file", "mine\n");
-        EXPECT_EQ(Git::joinUpstream("main", PullStrategy::configured, isWanted, here).unmerged, QStringList("file"));
+        EXPECT_EQ(Git::joinUpstream("main", PullStrategy::configured, isWanted, here).move.left.unmerged,
+                  QStringList("file"));
         EXPECT_EQ(mine.git({"stash", "list"}).count('\n'), 0);
         EXPECT_NE(mine.git({"stash", "list"}), "");
     }

@@ -53,7 +53,7 @@ TEST_F(CheckingOut, CarriesLocalChangesAlong) {
     refresh(*project);
     checkOut("main");
     confirm();
-    EXPECT_EQ(dialog(), "Checked out main · some of your changes clash with it");
+    EXPECT_EQ(dialog(), "Checked out main · your local changes clash with it");
     EXPECT_TRUE(repository.git({"stash", "list"}).contains("Qorvel: before checking out main"));
 }
 

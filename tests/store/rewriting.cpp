@@ -13,6 +13,8 @@
 #include "store/sync/Pulling.h"
 #include "store/syncing_fixture.h"
 
+#include <sys/stat.h>
+
 namespace qorv {
 namespace {
 
@@ -159,6 +161,10 @@ TEST_F(Rewriting, EndsAMergeByACommitOrNotAtAll) {
     run(Operations::proceed);
     EXPECT_TRUE(toast().startsWith("Merge committed"));
     EXPECT_TRUE(subjects().startsWith("Merge branch 'side'"));
+    const QString merged = repository.head();
+    pressToastButton();
+    EXPECT_EQ(repository.head(), before);
+    repository.git({"reset", "--quiet", "--hard", merged});
     run(Merging::merge, side);
     EXPECT_EQ(toast(), "main already has everything in side");
 }
@@ -187,6 +193,40 @@ TEST_F(Rewriting, PutsLocalChangesAsideAndTellsWhichClash) {
     EXPECT_EQ(dialog(), "Merged side into main · fast-forward · your local changes clash with it");
     EXPECT_EQ(project->status.peek().conflictCount(), 1);
     EXPECT_EQ(Git::stashes(repository.location()).size(), 1);
+}
+
+// Git calls it a success when a hook has written into a file that was put aside.
+TEST_F(Rewriting, TellsWhichEditsAreNotBackAndBringsBackWhatFits) {
+    openPushed();
+    repository.commit("Base", "lock", "1\n");
+    onSide([&] { repository.commit("Side", "b", "side\n"); });
+    repository.commit("Own", "b", "own\n");
+    repository.git({"reset", "--quiet", "--hard", "HEAD^"});
+    repository.write(".git/hooks/post-merge", "#!/bin/sh\necho made >lock\n");
+    chmod(qPrintable(repository.path(".git/hooks/post-merge")), 0755);
+    for (const char* name : {"a", "lock"}) repository.write(name, "mine\n");
+    repository.git({"config", "merge.autoStash", "true"});
+    run(Merging::merge, Merging::Target{"refs/heads/side", "side"});
+    EXPECT_EQ(dialog(), "Merged side into main · fast-forward · some of your edits are not back");
+    EXPECT_EQ(store->dialog.peek()->items.size(), 2);
+    confirm();
+    EXPECT_EQ(toast(), "What fits is back · the rest stays in the stash “autostash”");
+    EXPECT_EQ(repository.read("a") + repository.read("lock"), "mine\nmade\n");
+    undo();
+    EXPECT_EQ(repository.read("a") + repository.read("lock"), "mine\nmade\n");
+    EXPECT_EQ(dialog(), fill("Undone · main is back at %1 · some of your edits are not back", repository.head().left(7)));
+}
+
+TEST_F(Rewriting, IsNotDoneWhereARebaseStandsAtTheNextCommit) {
+    openPushed();
+    for (const char* name : {"b", "c", "d"}) repository.commit(name, name, "1\n");
+    repository.git({"-c", "sequence.editor=sed -i s/^pick/edit/", "rebase", "--quiet", "--interactive", "HEAD~3"});
+    run(Operations::proceed);
+    EXPECT_EQ(toast(), "The rebase stands at “c”, to be edited · Continue goes on");
+    EXPECT_FALSE(store->toastAction.peek());
+    run(Operations::proceed);
+    run(Operations::proceed);
+    EXPECT_EQ(toast(), "Done");
 }
 
 TEST_F(Rewriting, AsksBeforeARebaseLosesWhatOnlyMergesHave) {

@@ -111,7 +111,7 @@ TEST_F(Syncing, TellsWhenLocalChangesClashThoughGitIsContent) {
     theyPush("a");
     pull();
     confirm();
-    EXPECT_EQ(dialog(), "Pulled · your local changes clash with what came in");
+    EXPECT_EQ(dialog(), "Pulled 1 commit from origin/main · your local changes clash with it");
     EXPECT_EQ(project->status.peek().conflictCount(), 1);
     EXPECT_NE(repository.git({"stash", "list"}), "");
 }
@@ -126,13 +126,25 @@ TEST_F(Syncing, TellsWhereItHasPutWhatWasStaged) {
     theyPush("a", "theirs\n");
     pull();
     confirm();
-    EXPECT_EQ(toast(), "Pulled 1 commit from origin/main · What you had staged clashes with it, "
-                       "and is in the stash “Staged before a merge or rebase”");
+    EXPECT_EQ(dialog(), "Pulled 1 commit from origin/main · some of your edits are not back");
+    EXPECT_TRUE(message().startsWith("Your edits are in git's stash: “Staged before a merge or rebase”."));
+    store->answerDialog(false);
     EXPECT_EQ(repository.git({"show", "stash:a"}), "staged");
     EXPECT_EQ(repository.git({"status", "--porcelain"}), "");
     theyPush("b");
     pull();
     EXPECT_EQ(toast(), "Pulled 1 commit from origin/main");
+}
+
+TEST_F(Syncing, TakesAPullBack) {
+    openPushed({{"a", "mine\n"}});
+    const QString before = repository.head();
+    theyPush("b");
+    pull();
+    EXPECT_TRUE(repository.has("b"));
+    pressToastButton();
+    EXPECT_EQ(repository.head(), before);
+    EXPECT_EQ(repository.git({"status", "--porcelain"}), " M a");
 }
 
 TEST_F(Syncing, TellsWhyAPullHasStoppedWithoutConflicts) {

@@ -100,5 +100,18 @@ TEST_F(WaysBack, LeaveAloneWhatHasChangedSince) {
     undo();
     EXPECT_EQ(dialog(), "Could not undo");
     EXPECT_EQ(repository.git({"tag"}), "1.0");
-    EXPECT_EQ(next(), "none");
+    EXPECT_EQ(next(), "Created the tag 1.0");      // it may fit again
+    repository.git({"tag", "--force", "1.0", "HEAD^"});
+    undo();
+    EXPECT_EQ(toast(), "Gone");
+}
+
+TEST_F(WaysBack, LetOlderOnesGoFirstOnceTheyWereRefusedTwice) {
+    open({{"a", "1\n"}}, {});
+    for (const char* name : {"older", "newer"})
+        Activity::tellUndoable(*store, *project, name, {.run = [](const Location&) { throw Error{"No."}; }, .done = "Gone"});
+    undo();
+    EXPECT_EQ(next(), "newer");
+    undo();
+    EXPECT_EQ(next(), "older");
 }

@@ -1,7 +1,9 @@
 #include "git/branches/Autostash.h"
 
 #include "git/Git.h"
+#include "git/branches/History.h"
 #include "git/branches/UnknownFiles.h"
+#include "platform/tasks/stop.h"
 
 namespace qorv::Git {
 
@@ -15,6 +17,21 @@ Autostash::Autostash(const QString& command, bool isWanted, const Location& repo
     refuseWhatAStashForgets(repo);
     refuseWhatStopsAnAutostash(repo);
     staged.emplace(repo);
+}
+
+HeadMove moveBesideEdits(const QString& command, bool autostash, const std::function<void(const Autostash&)>& step,
+                         const Location& repo) {
+    const Shield shield;
+    const StashesBefore before(repo);
+    HeadMove move{.branch = currentBranch(repo), .before = headCommit(repo)};
+    {
+        const Autostash changes(command, autostash, repo);
+        if (const QString edits = changes.isUsed() ? run({"stash", "create"}, repo).trimmed() : QString(); !edits.isEmpty())
+            move.snapshot = edits;
+        step(changes);
+    }
+    noteEnd(move, before, repo);
+    return move;
 }
 
 }  // namespace qorv::Git

@@ -3,9 +3,11 @@
 #pragma once
 
 #include "git/branches/AssumedFiles.h"
+#include "git/branches/HeadMove.h"
 #include "git/branches/StagedAgain.h"
 #include "git/committing/AnnouncedFiles.h"
 
+#include <functional>
 #include <optional>
 
 namespace qorv::Git {
@@ -25,5 +27,9 @@ class Autostash {
     std::optional<AnnouncedAside> announced;
     std::optional<StagedAgain> staged;
 };
+
+// Takes the step, which is never called off half-way, and notes all that it takes to undo it.
+HeadMove moveBesideEdits(const QString& command, bool autostash, const std::function<void(const Autostash&)>& step,
+                         const Location& repo);
 
 }  // namespace qorv::Git

@@ -9,6 +9,7 @@
 #include "git/branches/Stash.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/IndexEntries.h"
+#include "git/status/RebaseStop.h"
 #include "platform/files/files.h"
 #include "platform/processes/helpers.h"
 #include "platform/tasks/quietly.h"
@@ -110,7 +111,10 @@ void rebaseWhole(const QString& onto, const std::function<void()>& step, const L
         step();
     } catch (const Failure& failure) {
         const Shield shield;
-        if (!currentBranch(repo)) throw;           // it replays already
+        if (!currentBranch(repo)) {                // it replays already
+            quietly([&] { clearHalfApplied(repo); });
+            throw;
+        }
         if (cameHalfWay(failure, repo)) quietly([&] { putFilesBack(onto, began, repo); });
         endUnbegunRebase(repo);
         failWhole(failure);

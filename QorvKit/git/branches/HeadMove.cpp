@@ -1,9 +1,11 @@
 #include "git/branches/HeadMove.h"
 
 #include "git/Git.h"
+#include "git/Revisions.h"
 #include "git/WorkingTree.h"
 #include "git/branches/AssumedFiles.h"
 #include "git/branches/History.h"
+#include "git/branches/JoinedVersions.h"
 #include "git/branches/OwnEdits.h"
 #include "git/branches/Snapshot.h"
 #include "git/branches/StagedAgain.h"
@@ -11,17 +13,29 @@
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
 #include "git/committing/IndexEntries.h"
+#include "git/conflicts/OwnLines.h"
+#include "git/status/RepoOperation.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 
+#include <algorithm>
+
 namespace qorv::Git {
 
 namespace {
 
-// A failure names the snapshot: on a full disk, a hard reset may have got half-way.
-HeadMove resetTo(const QString& commit, ResetMode mode, const std::optional<QString>& snapshot, const Location& repo) {
+using WorkingTree::IndexEntryMap;
+
+StashEntry listed(const QString& hash, const Location& repo) {
+    const QString place = currentBranch(repo).value_or("(no branch)");
+    const StashEntry entry{.hash = hash, .message = fill("On %1: Earlier local changes", place)};
+    storeStash(entry, repo);
+    return entry;
+}
+
+void resetTo(const QString& commit, ResetMode mode, const Location& repo, const Environment& environment = {}) {
     static const QStringList options = {"--soft", "--mixed", "--hard", "--keep"};
     std::optional<StagedAgain> staged;
     if (mode == ResetMode::keep) {
@@ -29,23 +43,14 @@ HeadMove resetTo(const QString& commit, ResetMode mode, const std::optional<QStr
         refuseLossByMoving(commit, repo);
         WorkingTree::refreshIndex(repo);
     }
-    // Should the program end now, `git reflog` still tells where the changes are.
-    Environment environment;
-    if (snapshot) environment["GIT_REFLOG_ACTION"] = fill("reset: moving to %1, local changes in %2", commit, *snapshot);
-    try {
-        // A submodule stays as it is: no snapshot has what was edited inside.
-        return moveHead({"reset", "--quiet", "--no-recurse-submodules", options[int(mode)], commit, "--"}, repo, environment);
-    } catch (Error& error) {
-        const QString kept = say("\nYour local changes are kept: git stash apply %1",
-                                 "\n你的本地改动仍然保留着：git stash apply %1");
-        if (snapshot) error.text += fill(kept, *snapshot);
-        throw;
-    }
+    // A submodule stays as it is: no snapshot has what was edited inside.
+    const QStringList command = {"reset", "--quiet", "--no-recurse-submodules", options[int(mode)], commit, "--"};
+    runData(command, repo, {.environment = environment});
 }
 
 // Whatever is not as in both commits. A tree would not tell which files are not checked out, and the
 // next commit would delete them.
-WorkingTree::IndexEntryMap indexBeforeReset(const QString& to, const Location& repo) {
+IndexEntryMap indexBeforeReset(const QString& to, const Location& repo) {
     const QStringList staged = WorkingTree::stagedChanges(headCommit(repo), repo).keys();
     return WorkingTree::indexState(staged + WorkingTree::stagedChanges(to, repo).keys(), repo);
 }
@@ -60,48 +65,47 @@ HeadMove moveHead(const QStringList& command, const Location& repo, const Enviro
     return move;
 }
 
+void noteEnd(HeadMove& move, const StashesBefore& before, const Location& repo) {
+    move.after = resolveCommit("HEAD", repo).value_or(QString());
+    move.wentToPushed = !move.after.isEmpty() && isPushed(move.after, repo);
+    move.left = before.left();
+    move.broughtChanges = move.snapshot && (!move.left.stash || !move.left.unmerged.isEmpty());
+}
+
 HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
     checkRevisions({to});
+    const Shield shield;
     std::optional<AssumedAside> assumed;
     std::optional<AnnouncedAside> aside;
+    HeadMove move{.branch = currentBranch(repo), .before = headCommit(repo), .mode = mode};
+    if (mode == ResetMode::mixed) move.index.before = indexBeforeReset(to, repo);
+    Environment environment;
     if (mode == ResetMode::hard) {
         assumed.emplace(repo);
         aside.emplace(repo);
+        move.snapshot = snapshotBeforeReset(to, repo);
+        // Should the program end now, `git reflog` still tells where the changes are.
+        if (move.snapshot)
+            environment["GIT_REFLOG_ACTION"] = fill("reset: moving to %1, local changes in %2", to, *move.snapshot);
     }
-    const auto snapshot = mode == ResetMode::hard ? snapshotBeforeReset(to, repo) : std::nullopt;
-    const auto index = mode == ResetMode::mixed ? indexBeforeReset(to, repo) : WorkingTree::IndexEntryMap();
-    HeadMove move = resetTo(to, mode, snapshot, repo);
-    move.index = index;
-    move.mode = mode;
-    move.snapshot = snapshot;
+    try {
+        resetTo(to, mode, repo, environment);
+    } catch (Error& error) {                       // on a full disk it may have got half-way
+        const QString kept = say("\nYour local changes are also in git's stash: “%1”.", "\n你的本地改动也保存在贮藏里：“%1”。");
+        if (move.snapshot) quietly([&] { error.text += fill(kept, listed(*move.snapshot, repo).shortMessage()); });
+        throw;
+    }
+    move.after = headCommit(repo);
     move.wentToPushed = isPushed(move.after, repo);
+    move.index.after = WorkingTree::indexState(move.index.before.keys(), repo);
     return move;
 }
 
-// They may be in the very files that change.
-static void bringChangesAlong(const std::function<void()>& step, const Location& repo) {
-    const StagedAgain staged(repo);
-    const auto aside = stash(QString(asideMark) + "before going back", false, repo);
-    const auto bringThem = [&] {
-        if (aside) applyStash(*aside, true, repo);
-    };
-    try {
-        step();
-    } catch (const Error&) {
-        quietly(bringThem);
-        throw;
-    }
-    try {
-        bringThem();
-    } catch (const Error&) {
-        const QString clash =
-            say("The branch is back, but some of your local changes clash with it. They are in git's stash: “%1”.",
-                "分支已恢复，但你的部分本地改动与它冲突，它们保存在贮藏里：“%1”。");
-        throw WorkingTree::Failure{{fill(clash, aside->shortMessage())}};
-    }
-}
+// ---------------------------------------------------------------------------------------------------- Back
 
-void undo(const HeadMove& move, const Location& repo) {
+namespace {
+
+void refuseWhatCameSince(const HeadMove& move, const Location& repo) {
     if (currentBranch(repo) != move.branch || WorkingTree::head(repo) != move.after)
         throw WorkingTree::Failure{{say("HEAD has moved since, so it was left alone.", "之后 HEAD 又变了，所以没有撤销。")}};
     // What only went back in history takes nothing from anybody when it comes forward again.
@@ -109,29 +113,151 @@ void undo(const HeadMove& move, const Location& repo) {
         throw WorkingTree::Failure{
             {say("The new commits have been pushed since, so it was left alone.", "新的提交已经推送到远程，所以没有撤销。")}};
     }
-    const Shield shield;
+}
+
+// The files stay, and what was staged since.
+void takeIndexBack(const HeadMove& move, const Location& repo) {
+    resetTo(move.before, ResetMode::soft, repo);
+    const IndexEntryMap now = WorkingTree::indexState(move.index.before.keys(), repo);
+    IndexEntryMap again = move.index.before;
+    again.removeIf([&](const auto& entry) { return now[entry.key()] != move.index.after[entry.key()]; });
+    WorkingTree::writeIndexEntries(again, repo);
+    WorkingTree::refreshIndex(repo);
+}
+
+// The local changes of the snapshot, joined with what was edited in the same files since.
+struct EarlierEdits {
+    EditedFiles all = {}, returning = {};
+    QStringList clashing = {};                     // the newer edits of these stay
+
+    bool areUnchanged() const { return clashing.isEmpty() && all.edited == returning.edited && all.staged == returning.staged; }
+};
+
+// Edits that were made on `move.before`, as Git has joined them with the new commits. It follows renamed files.
+IndexEntryMap joinedByGit(const QString& edits, const HeadMove& move, const EditedFiles& all, const Location& repo) {
+    const auto commit = [&](const QString& tree, const QStringList& parent) {
+        return run(QStringList{"commit-tree", "-m", "Joining"} + parent + QStringList(tree + "^{tree}"), repo,
+                   {.environment = ourselves}).trimmed();
+    };
+    const QString base = commit(move.before, {});
+    const QStringList sides = {commit(move.after, {"-p", base}), commit(edits, {"-p", base})};
+    const QString merged = run(QStringList{"merge-tree", "--write-tree", "--no-messages"} + sides, repo, {.okStatuses = {0, 1}});
+    return versionsIn(merged.section('\n', 0, 0), all.base.keys(), repo);
+}
+
+EarlierEdits earlierEdits(const HeadMove& move, const Location& repo) {
+    if (!move.snapshot) return {};
+    EarlierEdits earlier{.all = editsIn(*move.snapshot, repo)};
+    const EditedFiles& all = earlier.all;
+    const QStringList paths = all.base.keys(), unmerged = unmergedFiles(repo);
+    const IndexEntryMap after = versionsIn(move.after, paths, repo);
+    const auto join = [&](const QString& commit, const IndexEntryMap& edits, const IndexEntryMap& now) {
+        IndexEntryMap moved = after;
+        try {
+            if (move.broughtChanges) moved = joinedByGit(commit, move, all, repo);
+        } catch (const Error&) {                   // before Git 2.38
+            moved = joinVersions(all.base, after, edits, repo).versions;
+        }
+        return joinVersions(moved, edits, now, repo).versions;
+    };
+    const IndexEntryMap edited = join(*move.snapshot, all.edited, versionsOnDisk(paths, repo)),
+                        staged = join(*move.snapshot + "^2", all.staged, WorkingTree::indexEntries(paths, repo));
+    for (const QString& path : paths) {
+        const bool isUnmerged = unmerged.contains(path);     // since they came back: there they are as they were
+        if (!isUnmerged && (!edited.contains(path) || !staged.contains(path))) {
+            earlier.clashing.append(path);
+            continue;
+        }
+        earlier.returning.base.insert(path, all.base[path]);
+        earlier.returning.staged.insert(path, isUnmerged ? all.staged[path] : staged[path]);
+        earlier.returning.edited.insert(path, isUnmerged ? all.edited[path] : edited[path]);
+    }
+    return earlier;
+}
+
+// The branch is back already. What has no place there stays in the list of stashes.
+void bringBack(const EarlierEdits& earlier, const HeadMove& move, const Location& repo) {
+    if (!earlier.clashing.isEmpty()) listed(stashOf(some(earlier.all, earlier.clashing), repo), repo);
+    if (earlier.returning.base.isEmpty()) return;
+    const StashEntry entry = listed(earlier.areUnchanged() ? *move.snapshot : stashOf(earlier.returning, repo), repo);
+    try {
+        applyStash(entry, true, repo);
+    } catch (const Error&) {
+        quietly([&] { bringBackWhatFits(entry, repo); });
+        return;
+    }
+    IndexEntryMap unknown;                         // new files that nobody had added
+    for (const auto& [path, version] : earlier.returning.staged.asKeyValueRange())
+        if (!version && !earlier.returning.base[path]) unknown.insert(path, std::nullopt);
+    WorkingTree::writeIndexEntries(unknown, repo);
+}
+
+bool areInTheWay(const QList<FileChange>& edits, const HeadMove& move, const Location& repo) {
+    const auto changed = WorkingTree::changesBetween(move.after, move.before, repo);
+    return std::ranges::any_of(edits, [&](const FileChange& edit) { return changed.contains(edit.path); });
+}
+
+void takeFilesBack(const HeadMove& move, const Location& repo) {
     const AssumedAside assumed(repo);
-    std::optional<AnnouncedAside> aside;
-    if (move.mode == ResetMode::hard) aside.emplace(repo);
-    const ResetMode mode = move.mode == ResetMode::hard ? ResetMode::keep : move.mode;
-    const auto goBack = [&] { resetTo(move.before, mode, move.snapshot, repo); };
-    move.broughtChanges ? bringChangesAlong(goBack, repo) : goBack();
+    const AnnouncedAside announced(repo);
+    WorkingTree::refreshIndex(repo);
+    const EarlierEdits earlier = earlierEdits(move, repo);
+    QList<FileChange> beside, replaced;
+    for (const FileChange& edit : ownEdits(repo)) (earlier.returning.base.contains(edit.path) ? replaced : beside).append(edit);
+    for (const QString& path : unmergedFiles(repo)) {
+        if (!earlier.returning.base.contains(path))
+            throw WorkingTree::Failure{{say("Resolve the conflicts first.", "请先解决冲突。")}};
+        replaced.append({.path = path, .kind = FileChange::Kind::conflicted, .stage = FileChange::Stage::staged});
+    }
+    if (!areInTheWay(beside, move, repo)) beside.clear();
+
+    const OwnLines ownLines(repo);
+    const QString message = "before going back";
+    std::optional<Aside> aside;
+    std::optional<Error> refusal;
+    try {
+        if (!replaced.isEmpty()) aside = putAside(replaced, asideMark + message, repo);
+        const auto step = [&] {
+            resetTo(move.before, ResetMode::keep, repo);
+            quietly([&] { bringBack(earlier, move, repo); });
+        };
+        refusal = carryEdits(beside, message, step, repo).refusal;
+    } catch (const Error& error) {
+        refusal = error;
+    }
+    if (refusal) {
+        if (aside) bringBack(*aside, repo);
+        throw *refusal;
+    }
+    if (aside) {
+        aside->record.discard();
+        dropStash(aside->copy, repo);
+    }
+}
+
+// What the way there has left in the list of stashes, and is in the files again.
+void dropWhatIsBack(const HeadMove& move, const Location& repo) {
+    if (!move.left.stash || !move.snapshot) return;
+    const EditedFiles left = editsIn(move.left.stash->hash, repo), all = editsIn(*move.snapshot, repo);
+    for (const auto& [path, version] : left.edited.asKeyValueRange())
+        if (!all.base.contains(path) || (version != all.edited[path] && version != all.staged[path])) return;
+    dropStash(*move.left.stash, repo);
+}
+
+}  // namespace
+
+LeftEdits undo(const HeadMove& move, const Location& repo) {
+    refuseWhatCameSince(move, repo);
+    const Shield shield;
+    const StashesBefore before(repo);
+    const bool isOfIndex = move.mode == ResetMode::soft || move.mode == ResetMode::mixed;
+    isOfIndex ? takeIndexBack(move, repo) : takeFilesBack(move, repo);
     // One that has moved on since stays where it is.
     for (const HeadMove::Other& other : move.others)
         quietly([&] { runData({"update-ref", "refs/heads/" + other.branch, other.before, other.after}, repo); });
-    if (!move.index.isEmpty()) {
-        WorkingTree::writeIndexEntries(move.index, repo);
-        WorkingTree::refreshIndex(repo);
-    }
-    if (!move.snapshot) return;
-    try {
-        bringBack(*move.snapshot, repo);
-    } catch (const Error&) {
-        const QString clash = say("The branch is back, but the local changes the reset threw away clash with yours. "
-                                  "They are kept: git stash apply %1",
-                                  "分支已恢复，但重置时丢弃的本地改动与你现在的改动冲突。它们仍然保留着：git stash apply %1");
-        throw WorkingTree::Failure{{fill(clash, *move.snapshot)}};
-    }
+    const LeftEdits left = before.left();
+    if (!left.stash) quietly([&] { dropWhatIsBack(move, repo); });
+    return left;
 }
 
 }  // namespace qorv::Git

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "git/branches/LeftEdits.h"
 #include "git/committing/IndexEntries.h"
 #include "platform/files/location.h"
 #include "platform/processes/environment.h"
@@ -21,9 +22,12 @@ struct HeadMove {
     QString before, after;                         // commits
     bool wentToPushed = false;                     // a remote had `after` already, and misses nothing when the branch goes back
     ResetMode mode = ResetMode::keep;
-    bool broughtChanges = false;                   // local ones came along, and go back with it
-    std::optional<QString> snapshot = {};          // a stash with the files that a hard reset has thrown away; in no list
-    WorkingTree::IndexEntryMap index = {};         // what a mixed reset has changed in the index
+    // A stash, in no list, of the local changes that were thrown away or put aside for it. An edit that the new commits have
+    // as well is in it alone.
+    std::optional<QString> snapshot = {};
+    bool broughtChanges = false;                   // those of the snapshot are in the files again
+    Git::LeftEdits left = {};                      // but for these
+    WorkingTree::IndexSnapshot index = {};         // what a mixed reset has changed in the index
     struct Other {
         QString branch, before, after;
         bool operator==(const Other&) const = default;
@@ -37,8 +41,11 @@ namespace Git {
 // A hard reset throws local changes away, also files that Git did not know but has to overwrite. Undo brings both back.
 HeadMove reset(const QString& to, ResetMode mode, const Location& repo);
 
-// Refuses when HEAD has moved since, when the new commits were pushed, and when it would overwrite local changes.
-void undo(const HeadMove& move, const Location& repo);
+// Local changes come along, and those of the snapshot come back, joined with what was edited since. Answers with the edits that
+// clash. Throws while all is as before: when HEAD has moved since, when the new commits were pushed, or a new file is in the way.
+LeftEdits undo(const HeadMove& move, const Location& repo);
+
+void noteEnd(HeadMove& move, const StashesBefore&, const Location& repo);     // of a move that may have put changes aside
 
 // Runs a command that moves HEAD. It is never called off half-way.
 HeadMove moveHead(const QStringList& command, const Location& repo, const Environment& environment = {});

@@ -1,5 +1,6 @@
 #include "git/branches/Merging.h"
 
+#include "git/Fields.h"
 #include "git/Git.h"
 #include "git/Revisions.h"
 #include "git/branches/Autostash.h"
@@ -23,6 +24,14 @@ QString shortNameIfClear(const QString& target, const Location& repo) {
     return dropLineEnd(pathFromBytes(meant)) == target ? name : target;
 }
 
+// A branch at the commit, if there is one: the message of the merge and the marks of conflicts name it.
+static QString branchAt(const QString& commit, const Location& repo) {
+    const QStringList command = {"for-each-ref", "--points-at", commit, "--format=%(refname)", "refs/heads", "refs/remotes"};
+    for (const QString& ref : quietly([&] { return namesIn(runData(command, repo), '\n'); }))
+        if (!ref.endsWith("/HEAD")) return ref;
+    return commit;
+}
+
 QStringList mergeCommand(bool asCommit) {
     QStringList command = {"merge", "--no-edit", "--commit", "--no-squash"};
     if (asCommit) command << "--no-ff";        // also for who has set `merge.ff=only`: here the merge is what was asked for
@@ -32,16 +41,14 @@ QStringList mergeCommand(bool asCommit) {
 Merged merge(const QString& target, bool autostash, const Location& repo) {
     checkRevisions({target});
     refuseLossByMerging(target, repo);
-    const Autostash changes("merge", autostash, repo);
     const bool isForward = isAncestor("HEAD", target, repo);
-    if (!isForward && !changes.isUsed()) refuseEditsByMerging(target, repo);
-    const QStringList options = mergeCommand(!isForward) + changes.options();
-    const QStringList command = options + QStringList(shortNameIfClear(target, repo));
-    HeadMove move;
-    mergeWhole(target, changes.isUsed(), [&] { move = moveHead(command, repo); }, repo);
+    const HeadMove move = moveBesideEdits("merge", autostash, [&](const Autostash& changes) {
+        if (!isForward && !changes.isUsed()) refuseEditsByMerging(target, repo);
+        const QString name = isObjectName(target.toLatin1()) ? branchAt(target, repo) : target;
+        const QStringList command = mergeCommand(!isForward) + changes.options() + QStringList(shortNameIfClear(name, repo));
+        mergeWhole(target, changes.isUsed(), [&] { runData(command, repo); }, repo);
+    }, repo);
     if (move.after == move.before) return {MergeOutcome::upToDate, move};
-    move.broughtChanges = changes.isUsed();
-    move.wentToPushed = isPushed(move.after, repo);
     return {resolveCommit(target, repo) == move.after ? MergeOutcome::fastForward : MergeOutcome::merged, move};
 }
 

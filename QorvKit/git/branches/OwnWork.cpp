@@ -5,6 +5,7 @@
 #include "git/WorkingTree.h"
 #include "git/branches/AssumedFiles.h"
 #include "git/committing/IndexEntries.h"
+#include "git/conflicts/OwnLines.h"
 #include "git/history/Changes.h"
 #include "platform/text/text.h"
 
@@ -76,22 +77,19 @@ OwnWork ownWork(RepoOperation operation, const Location& repo) {
 
 }  // namespace
 
-std::optional<QString> keepingOwnWork(RepoOperation operation, const std::function<void()>& step, const Location& repo) {
+void keepingOwnWork(RepoOperation operation, const std::function<void()>& step, const Location& repo) {
     const AssumedUnchanged assumed(repo);
     const OwnWork own = ownWork(operation, repo);
+    const OwnLines ownLines(repo);
     const QString name = gitCommand(operation);
     std::optional<Aside> corrections;              // with them Git refuses to abort a merge
     if (!own.corrected.isEmpty()) corrections = putAside(own.corrected, fill("Corrections made during a %1", name), repo);
     const Carried carried = carryEdits(own.edits, fill("changes beside a %1", name), step, repo);
     if (carried.refusal) {
-        Error refusal = *carried.refusal;
-        for (const auto& kept : {carried.clash, corrections ? bringBack(*corrections, repo) : std::nullopt})
-            if (kept) refusal.text += '\n' + kept->text;
-        throw refusal;
+        if (corrections) bringBack(*corrections, repo);
+        throw *carried.refusal;
     }
     if (corrections) corrections->record.discard();
-    if (carried.clash && unmergedFiles(repo).isEmpty()) throw *carried.clash;
-    return corrections ? std::optional(corrections->copy.shortMessage()) : std::nullopt;
 }
 
 }  // namespace qorv::Git

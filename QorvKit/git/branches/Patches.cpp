@@ -6,9 +6,10 @@ namespace qorv::Git {
 
 namespace {
 
-void apply(const QByteArray& difference, PatchPlace place, const Location& repo) {
+void apply(const QByteArray& difference, PatchPlace place, const Location& repo, const Environment& environment) {
     const auto run = [&](const QStringList& options) {
-        runData(QStringList{"apply", "--whitespace=nowarn"} + options + QStringList("-"), repo, {.input = difference});
+        runData(QStringList{"apply", "--whitespace=nowarn"} + options + QStringList("-"), repo,
+                {.environment = environment, .input = difference});
     };
     if (place == PatchPlace::disk) return run({});
     try {
@@ -21,13 +22,14 @@ void apply(const QByteArray& difference, PatchPlace place, const Location& repo)
 
 }  // namespace
 
-QStringList patch(const QStringList& paths, const QString& from, const QString& to, PatchPlace place, const Location& repo) {
+QStringList patch(const QStringList& paths, const QString& from, const QString& to, PatchPlace place, const Location& repo,
+                  const Environment& environment) {
     QStringList clashing;
     for (const QString& path : paths) {
         const QStringList difference = {literalPathspecs, "diff-tree", "--patch", "--binary", "--full-index", "--no-renames",
                                         from, to, "--", path};
         try {
-            apply(runData(difference, repo), place, repo);
+            apply(runData(difference, repo), place, repo, environment);
         } catch (const Error&) {
             clashing.append(path);
         }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/files/location.h"
+#include "platform/processes/environment.h"
 
 #include <QStringList>
 
@@ -10,7 +11,9 @@ namespace qorv::Git {
 
 enum class PatchPlace { disk, index };
 
-// Answers with those that do not fit. In the index they may be in conflict then.
-QStringList patch(const QStringList& paths, const QString& from, const QString& to, PatchPlace, const Location& repo);
+// Answers with those that do not fit. In the index they may be in conflict then. An environment with
+// GIT_INDEX_FILE leads to another one.
+QStringList patch(const QStringList& paths, const QString& from, const QString& to, PatchPlace, const Location& repo,
+                  const Environment& environment = {});
 
 }  // namespace qorv::Git

@@ -35,12 +35,10 @@ bool takesBranchesAlong(const Location& repo) {
 }
 
 HeadMove runRebase(const QString& onto, const QStringList& arguments, bool autostash, const Location& repo) {
-    const Autostash changes("rebase", autostash, repo);
     const Tips before = takesBranchesAlong(repo) ? tips(repo) : Tips();
-    HeadMove move;
-    rebaseWhole(onto, [&] { move = moveHead(QStringList("rebase") + changes.options() + arguments, repo); }, repo);
-    move.broughtChanges = changes.isUsed();
-    move.wentToPushed = isPushed(move.after, repo);
+    HeadMove move = moveBesideEdits("rebase", autostash, [&](const Autostash& changes) {
+        rebaseWhole(onto, [&] { runData(QStringList("rebase") + changes.options() + arguments, repo); }, repo);
+    }, repo);
     const Tips after = before.isEmpty() ? Tips() : tips(repo);
     for (const auto& [branch, tip] : after.asKeyValueRange())
         if (branch != move.branch && before.contains(branch) && before[branch] != tip)

@@ -1,39 +1,24 @@
 #include "git/branches/Snapshot.h"
 
 #include "git/Git.h"
+#include "git/Revisions.h"
+#include "git/branches/ScratchIndex.h"
 #include "git/branches/UnknownFiles.h"
-#include "git/committing/IndexEntries.h"
-#include "remote/SSHLocation.h"
-#include "remote/Scratch.h"
 
 namespace qorv::Git {
-
-namespace {
 
 const Environment ourselves = {{"GIT_AUTHOR_NAME", "Qorvel"},
                                {"GIT_AUTHOR_EMAIL", "qorvel@localhost"},
                                {"GIT_COMMITTER_NAME", "Qorvel"},
                                {"GIT_COMMITTER_EMAIL", "qorvel@localhost"}};
 
+namespace {
+
 QString commitTree(const QString& tree, const QStringList& parents, const Location& repo) {
     QStringList arguments = {"commit-tree", "-m", "Before a reset"};
     for (const QString& parent : parents) arguments += {"-p", parent};
     return run(arguments << tree, repo, {.environment = ourselves}).trimmed();
 }
-
-class ScratchIndex {
-   public:
-    explicit ScratchIndex(const Location& repo) : repo(repo), folder(repo) {}
-
-    const Environment& environment() const { return variables; }
-    void read(const QString& tree) const { runData({"read-tree", tree}, repo, {.environment = variables}); }
-    QString tree() const { return run({"write-tree"}, repo, {.environment = variables}).trimmed(); }
-
-   private:
-    const Location& repo;
-    const ScratchFolder folder;
-    const Environment variables = {{"GIT_INDEX_FILE", hostPath(folder.folder.url.child("index"))}};
-};
 
 QString treeOfFiles(const QStringList& paths, const Location& repo) {
     const ScratchIndex index(repo);
@@ -63,6 +48,38 @@ std::optional<QString> snapshotBeforeReset(const QString& revision, const Locati
     const QString tree = (stash.isEmpty() ? "HEAD" : stash) + "^{tree}";
     const QString index = stash.isEmpty() ? commitTree(tree, {"HEAD"}, repo) : stash + "^2";
     return commitTree(tree, {"HEAD", index, commitTree(treeOfFiles(files, repo), {}, repo)}, repo);
+}
+
+EditedFiles some(const EditedFiles& files, const QStringList& paths) {
+    EditedFiles found;
+    for (const QString& path : paths) {
+        found.base.insert(path, files.base.value(path));
+        found.staged.insert(path, files.staged.value(path));
+        found.edited.insert(path, files.edited.value(path));
+    }
+    return found;
+}
+
+EditedFiles editsIn(const QString& stash, const Location& repo) {
+    EditedFiles files;
+    for (const auto& [path, change] : WorkingTree::changesBetween(stash + "^1", stash, repo).asKeyValueRange()) {
+        files.base.insert(path, change.from);
+        files.staged.insert(path, change.from);
+        files.edited.insert(path, change.to);
+    }
+    for (const auto& [path, change] : WorkingTree::changesBetween(stash + "^1", stash + "^2", repo).asKeyValueRange()) {
+        files.base.insert(path, change.from);
+        files.staged.insert(path, change.to);
+        if (!files.edited.contains(path)) files.edited.insert(path, change.from);      // taken back since it was staged
+    }
+    const auto fresh = resolveCommit(stash + "^3", repo);
+    if (!fresh) return files;
+    for (const auto& [path, change] : WorkingTree::changesBetween(emptyTree(*fresh), *fresh, repo).asKeyValueRange()) {
+        files.base.insert(path, std::nullopt);
+        files.staged.insert(path, std::nullopt);
+        files.edited.insert(path, change.to);
+    }
+    return files;
 }
 
 WorkingTree::IndexEntryMap versionsOnDisk(const QStringList& paths, const Location& repo) {

@@ -16,10 +16,14 @@ namespace qorv::Git {
 // nothing would be lost.
 std::optional<QString> snapshotBeforeReset(const QString& revision, const Location& repo);
 
+extern const Environment ourselves;                // the author of such commits: the user may have no name yet
+
 // Versions of the same files.
 struct EditedFiles {
     WorkingTree::IndexEntryMap base, staged, edited;
 };
+EditedFiles some(const EditedFiles& files, const QStringList& paths);
+EditedFiles editsIn(const QString& stash, const Location& repo);         // with the new files that it has
 WorkingTree::IndexEntryMap versionsOnDisk(const QStringList& paths, const Location& repo);
 QString stashOf(const EditedFiles& files, const Location& repo);         // in no list either
 

@@ -18,19 +18,9 @@ namespace qorv::Git {
 
 namespace {
 
-// Where Git keeps the local changes until a merge or rebase comes to its end. Then it forgets them,
-// though only the files are back.
-std::optional<QString> autostash(const Location& gitDirectory) {
-    for (const char* name : {"MERGE_AUTOSTASH", "rebase-merge/autostash", "rebase-apply/autostash"})
-        if (const auto hash = HostFiles::readRegularFile(gitDirectory.child(name))) return QString::fromLatin1(hash->trimmed());
-    return {};
-}
-
-const char message[] = "Staged before a merge or rebase";
-
 void keep(const QString& stash, const Location& repo) {
     const QString place = currentBranch(repo).value_or("(no branch)");
-    storeStash({.hash = stash, .message = fill("On %1: %2", place, message)}, repo);
+    storeStash({.hash = stash, .message = fill("On %1: Staged before a merge or rebase", place)}, repo);
 }
 
 void keepWhatIsNotOnDisk(const QMap<QString, WorkingTree::EntryChange>& staged, const Location& gitDirectory,
@@ -50,8 +40,25 @@ static WorkingTree::IndexEntryMap editedNewFiles(const QMap<QString, WorkingTree
     return paths.isEmpty() ? WorkingTree::IndexEntryMap() : versionsOnDisk(paths, repo);
 }
 
-StagedAgain::StagedAgain(const Location& repo)
-    : repo(repo), staged(WorkingTree::stagedChanges("HEAD", repo)), edited(editedNewFiles(staged, repo)) {}
+static std::optional<StashEntry> listed(const QString& hash, const Location& repo) {
+    for (const StashEntry& entry : quietly([&] { return stashes(repo); }))
+        if (entry.hash == hash) return entry;
+    return {};
+}
+
+StagedAgain::StagedAgain(const Location& repo, const std::optional<QString>& stash, const Changes& staged,
+                         const WorkingTree::IndexEntryMap& edited)
+    : repo(repo), stash(stash), staged(staged), edited(edited) {
+    if (staged.isEmpty()) return;
+    // So that it is listed in the end only if Git could not bring the files back.
+    if (const auto entry = stash ? listed(*stash, repo) : std::nullopt) quietly([&] { dropStash(*entry, repo); });
+    before.emplace(repo);
+}
+
+StagedAgain::StagedAgain(const Location& repo) : StagedAgain(repo, WorkingTree::stagedChanges("HEAD", repo)) {}
+
+StagedAgain::StagedAgain(const Location& repo, const Changes& staged)
+    : StagedAgain(repo, {}, staged, editedNewFiles(staged, repo)) {}
 
 StagedAgain StagedAgain::ofStopped(const Location& repo) {
     const auto directory = gitDirectory(repo);
@@ -63,8 +70,9 @@ StagedAgain StagedAgain::ofStopped(const Location& repo) {
     return {repo, stash, WorkingTree::changesBetween(*stash + "^1", *stash + "^2", repo), edited};
 }
 
-// False: some did not fit, and are in the stash.
-bool StagedAgain::stageAgain() const {
+bool StagedAgain::areFilesBack() const { return stash ? !listed(*stash, repo) : !before->added(); }
+
+void StagedAgain::stageAgain() const {
     const WorkingTree::IndexEntryMap present = WorkingTree::indexEntries(staged.keys(), repo);
     WorkingTree::IndexEntryMap again;
     EditedFiles moved;
@@ -80,18 +88,15 @@ bool StagedAgain::stageAgain() const {
             moved.staged.insert(path, change.to);
         }
     }
-    bool isWhole = true;
     if (!moved.base.isEmpty()) {
         moved.edited = moved.staged;
         const QString copy = stashOf(moved, repo);
         const QStringList clashing = patch(moved.base.keys(), copy + "^1", copy + "^2", PatchPlace::index, repo);
         for (const QString& path : clashing) again.insert(path, present[path]);
-        isWhole = clashing.isEmpty();
-        if (!isWhole && !stash) keep(copy, repo);
+        if (!clashing.isEmpty()) keep(copy, repo);
     }
     if (!again.isEmpty()) WorkingTree::writeIndexEntries(again, repo);
     WorkingTree::refreshIndex(repo);
-    return isWhole;
 }
 
 StagedAgain::~StagedAgain() {
@@ -100,28 +105,16 @@ StagedAgain::~StagedAgain() {
     quietly([&] {
         const auto directory = gitDirectory(repo);
         if (!directory) return;
-        if (currentOperation(*directory)) {
-            if (!stash) keepWhatIsNotOnDisk(staged, *directory, repo);
-            return;
-        }
-        if (!unmergedFiles(repo).isEmpty()) return;          // Git keeps its stash then
-        if (stageAgain() && stash) dropStash({.hash = *stash}, repo);
+        if (currentOperation(*directory)) return keepWhatIsNotOnDisk(staged, *directory, repo);
+        // Git keeps its stash otherwise.
+        if (unmergedFiles(repo).isEmpty() && areFilesBack()) stageAgain();
     });
 }
 
 std::optional<QString> stagedAside(const Location& gitDirectory, const Location& repo) {
     const auto stash = autostash(gitDirectory);
-    if (!stash) return {};
-    for (const StashEntry& entry : quietly([&] { return stashes(repo); }))
-        if (entry.hash == *stash) return entry.shortMessage();
-    return {};
-}
-
-std::optional<QString> stagedLeft(const Location& repo) {
-    const QList<StashEntry> all = quietly([&] { return stashes(repo); });
-    if (all.isEmpty() || all.first().shortMessage() != message) return {};
-    const bool isOfNow = resolveCommit(all.first().base + '^', repo) == resolveCommit("HEAD", repo);
-    return isOfNow ? std::optional(all.first().shortMessage()) : std::nullopt;
+    const auto entry = stash ? listed(*stash, repo) : std::nullopt;
+    return entry ? std::optional(entry->shortMessage()) : std::nullopt;
 }
 
 }  // namespace qorv::Git

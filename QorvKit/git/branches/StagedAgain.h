@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include "git/branches/LeftEdits.h"
 #include "git/committing/IndexEntries.h"
 
 namespace qorv::Git {
@@ -22,21 +23,20 @@ class StagedAgain {
 
    private:
     using Changes = QMap<QString, WorkingTree::EntryChange>;
+    StagedAgain(const Location& repo, const Changes& staged);
     StagedAgain(const Location& repo, const std::optional<QString>& stash, const Changes& staged,
-                const WorkingTree::IndexEntryMap& edited)
-        : repo(repo), stash(stash), staged(staged), edited(edited) {}
-    bool stageAgain() const;
+                const WorkingTree::IndexEntryMap& edited);
+    bool areFilesBack() const;
+    void stageAgain() const;
 
     const Location repo;
     const std::optional<QString> stash;            // Git's own, of what has stopped before
     const Changes staged;
     const WorkingTree::IndexEntryMap edited;       // new files that were edited since they were staged, as they are on the disk
+    std::optional<StashesBefore> before = {};      // only where something was staged
 };
 
 // The message of the stash that has them while a merge or rebase has stopped. None: whatever was staged is on the disk as well.
 std::optional<QString> stagedAside(const Location& gitDirectory, const Location& repo);
-
-// The same after one that has just gone through: some of what was staged does not fit to what came in.
-std::optional<QString> stagedLeft(const Location& repo);
 
 }  // namespace qorv::Git

@@ -15,6 +15,7 @@ HeadMove stoppedMove(RepoOperation operation, const Location& repo) {
     HeadMove move{.branch = currentBranch(repo), .before = resolveCommit("HEAD", repo).value_or(QString())};
     const auto directory = gitDirectory(repo);
     if (!directory) return move;
+    move.snapshot = autostash(*directory);
     const auto noted = [&](const QString& name) { return HostFiles::readRegularFile(directory->child(name)); };
     if (operation != RepoOperation::rebase) {      // of a single commit, Git notes nothing: HEAD has not moved yet
         if (const auto start = noted("sequencer/head")) move.before = decode(start->trimmed());
@@ -24,7 +25,6 @@ HeadMove stoppedMove(RepoOperation operation, const Location& repo) {
         const auto start = noted(QString(folder) + "orig-head"), branch = noted(QString(folder) + "head-name");
         if (!start || !branch) continue;
         move.before = decode(start->trimmed());
-        move.broughtChanges = noted(QString(folder) + "autostash").has_value();
         const QString name = branchName(pathFromBytes(branch->trimmed()));           // or "detached HEAD"
         move.branch = name.isEmpty() ? std::nullopt : std::optional(name);
     }
@@ -35,10 +35,9 @@ HeadMove stoppedMove(RepoOperation operation, const Location& repo) {
     return move;
 }
 
-HeadMove withEnd(HeadMove move, const Location& repo) {
-    move.after = resolveCommit("HEAD", repo).value_or(QString());
+HeadMove withEnd(HeadMove move, const StashesBefore& before, const Location& repo) {
+    noteEnd(move, before, repo);
     if (move.before.isEmpty()) move.before = move.after;       // a branch without commits cannot be brought back
-    move.wentToPushed = !move.after.isEmpty() && isPushed(move.after, repo);
     for (HeadMove::Other& other : move.others)
         other.after = resolveCommit("refs/heads/" + other.branch, repo).value_or(other.before);
     return move;

@@ -9,6 +9,6 @@
 namespace qorv::Git {
 
 HeadMove stoppedMove(RepoOperation, const Location& repo);             // its beginning
-HeadMove withEnd(HeadMove move, const Location& repo);                 // the same, once the operation is over
+HeadMove withEnd(HeadMove move, const StashesBefore&, const Location& repo);           // the same, once the operation is over
 
 }  // namespace qorv::Git

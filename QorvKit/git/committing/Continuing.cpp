@@ -1,11 +1,11 @@
 #include "git/committing/Continuing.h"
 
-#include "git/Revisions.h"
 #include "git/WorkingTree.h"
 #include "git/branches/AssumedFiles.h"
 #include "git/branches/StagedAgain.h"
 #include "git/committing/IndexEntries.h"
 #include "git/committing/Staging.h"
+#include "git/status/RebaseStop.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
@@ -31,16 +31,11 @@ QList<FileChange> editsBeside(const std::optional<QSet<QString>>& ticked, const 
     return beside;
 }
 
-std::optional<QString> continueRebase(const std::optional<QSet<QString>>& ticked, const Location& repo) {
+void continueRebase(const std::optional<QSet<QString>>& ticked, const Location& repo) {
     refreshIndex(repo);
     const auto step = [&] { Git::continueOperation(RepoOperation::rebase, repo); };
     const Git::Carried carried = Git::carryEdits(editsBeside(ticked, repo), "changes beside a rebase", step, repo);
-    if (carried.refusal) {
-        Error refusal = *carried.refusal;
-        if (carried.clash) refusal.text += '\n' + carried.clash->text;
-        throw refusal;
-    }
-    return carried.clash && Git::unmergedFiles(repo).isEmpty() ? std::optional(carried.clash->text) : std::nullopt;
+    if (carried.refusal) throw *carried.refusal;
 }
 
 QStringList submodulesBeside(const QSet<QString>& ticked, const Location& repo) {
@@ -52,8 +47,9 @@ QStringList submodulesBeside(const QSet<QString>& ticked, const Location& repo) 
 
 }  // namespace
 
-std::optional<QString> continueWith(const std::optional<Ticked>& ticked, RepoOperation operation, const Location& repo) {
+void continueWith(const std::optional<Ticked>& ticked, RepoOperation operation, const Location& repo) {
     const Shield shield;
+    Git::clearHalfApplied(repo);
     const Git::StagedAgain staged = Git::StagedAgain::ofStopped(repo);
     const Git::AssumedUnchanged assumed(repo);
     const Ticked files = ticked.value_or(Ticked());
@@ -66,8 +62,9 @@ std::optional<QString> continueWith(const std::optional<Ticked>& ticked, RepoOpe
     const IndexEntryMap before = indexState(paths + submodules, repo);
     const auto last = head(repo);
     const bool isRebase = operation == RepoOperation::rebase;
-    // Between two commits, where a "break" stops, a rebase refuses whatever is staged.
-    const bool takesNone = isRebase && !Git::resolveCommit("REBASE_HEAD", repo);
+    // Whatever is staged between two commits would go into the next one, or keep it back.
+    const auto stop = isRebase ? Git::rebaseStop(repo) : std::nullopt;
+    const bool takesNone = stop && stop->isBetweenCommits();
     if (isRebase && !takesNone && taken && taken->isEmpty() && !stagedChanges("HEAD", repo).isEmpty())
         throw Failure{{say("Tick the files to commit first, or skip this commit.", "请先勾选要提交的文件，或跳过这个提交。")}};
     try {
@@ -75,7 +72,6 @@ std::optional<QString> continueWith(const std::optional<Ticked>& ticked, RepoOpe
         if (isRebase && !submodules.isEmpty()) resetIndex(submodules, repo);
         if (isRebase) return continueRebase(takesNone ? QSet<QString>() : taken, repo);
         Git::continueOperation(operation, repo);
-        return {};
     } catch (const Error&) {
         // What stays staged goes when the operation is aborted. At the next conflict all of it is in a commit.
         if (head(repo) == last && Git::unmergedFiles(repo).isEmpty()) {

@@ -15,9 +15,9 @@ struct Ticked {
 };
 
 // Lets Git commit what is ticked, as the disk has it, and go on. None: what is staged. A rebase takes nothing else along: the
-// rest is put aside for it and comes back. The answer tells what has stayed in the stash, since it clashes with the outcome.
+// rest is put aside for it and comes back; what clashes with the outcome stays in the list of stashes.
 //
 // Throws when Git refuses, and then the index is as before; also when it stops once more.
-std::optional<QString> continueWith(const std::optional<Ticked>& ticked, RepoOperation, const Location& repo);
+void continueWith(const std::optional<Ticked>& ticked, RepoOperation, const Location& repo);
 
 }  // namespace qorv::WorkingTree

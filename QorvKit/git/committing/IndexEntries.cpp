@@ -13,6 +13,12 @@
 
 namespace qorv::WorkingTree {
 
+bool isEmptyFile(const std::optional<QString>& entry) {
+    const QString object = entry.value_or(QString()).section(',', 1, 1);
+    return object == "e69de29bb2d1d6434b8b29ae775ad8c2e48c5391" ||
+           object == "473a0f4c3be8a93681a267e3b1e9a7dcda1185436fe141f7749120a303721813";
+}
+
 namespace {
 
 // Up to so many paths it is quicker to ask for them than to read the whole index.
@@ -82,12 +88,8 @@ const QString skippedMark = ",S", announcedMark = ",N";
 // A file that was only announced (`add --intent-to-add`) has an empty version in the index, which nobody has staged.
 void markAnnounced(IndexEntryMap& state, const Location& repo) {
     QStringList empty;
-    for (const auto& [path, entry] : state.asKeyValueRange()) {
-        const QString object = entry.value_or(QString()).section(',', 1);
-        if (object == "e69de29bb2d1d6434b8b29ae775ad8c2e48c5391" ||
-            object == "473a0f4c3be8a93681a267e3b1e9a7dcda1185436fe141f7749120a303721813")
-            empty.append(path);
-    }
+    for (const auto& [path, entry] : state.asKeyValueRange())
+        if (isEmptyFile(entry)) empty.append(path);
     for (const QStringList& batch : Git::batches(empty)) {
         const QStringList arguments = {Git::literalPathspecs, "diff-files", "--name-only", "--diff-filter=A", "-z", "--"};
         const QByteArray output = Git::runData(arguments + batch, repo);

@@ -23,6 +23,7 @@ using IndexEntryMap = QMap<QString, std::optional<QString>>;
 
 struct IndexSnapshot {
     IndexEntryMap before, after;                   // of the same paths
+    bool operator==(const IndexSnapshot&) const = default;
 };
 
 // Every path is a key of the answer.
@@ -33,6 +34,7 @@ IndexEntryMap indexEntries(const QStringList& paths, const Location& repo, const
 IndexEntryMap indexState(const QStringList& paths, const Location& repo);
 
 bool isSkipped(const std::optional<QString>& state);       // its file is not checked out
+bool isEmptyFile(const std::optional<QString>& entry);
 
 // All of them or, when it throws, none. A path without an entry leaves the index; its file stays.
 void writeIndexEntries(const IndexEntryMap& entries, const Location& repo, const Environment& environment = {});

@@ -160,14 +160,16 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
     if (command.isEmpty() || !lost.isEmpty())
         return {.commits = 0, .isUndecided = true, .lost = lost, .dropped = droppedBy(*upstream, repo)};
     command.first() == "rebase" ? refuseLossByReplaying(*upstream, *upstream, repo) : refuseLossByMerging(*upstream, repo);
-    const Autostash changes(command.first(), autostash, repo);
     const bool mayConflict = command.first() == "merge" && counts->first > 0;
-    if (mayConflict && !changes.isUsed()) refuseEditsByMerging(*upstream, repo);
-    command += QStringList("--quiet") + changes.options() + QStringList(shortNameIfClear(*upstream, repo));
-    const auto join = [&] { runData(command, repo); };
-    command.first() == "rebase" ? rebaseWhole(*upstream, join, repo) : mergeWhole(*upstream, changes.isUsed(), join, repo);
+    const HeadMove move = moveBesideEdits(command.first(), autostash, [&](const Autostash& changes) {
+        if (mayConflict && !changes.isUsed()) refuseEditsByMerging(*upstream, repo);
+        const QStringList whole = command + QStringList("--quiet") + changes.options() +
+                                  QStringList(shortNameIfClear(*upstream, repo));
+        const auto join = [&] { runData(whole, repo); };
+        command.first() == "rebase" ? rebaseWhole(*upstream, join, repo) : mergeWhole(*upstream, changes.isUsed(), join, repo);
+    }, repo);
     if (settings.updatesSubmodules) updateSubmodules(repo);
-    return {.commits = counts->second, .unmerged = unmergedFiles(repo)};
+    return {.commits = counts->second, .move = move};
 }
 
 // ---------------------------------------------------------------------------------------------------- Other branches

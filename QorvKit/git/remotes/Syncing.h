@@ -3,6 +3,7 @@
 #pragma once
 
 #include "git/Git.h"
+#include "git/branches/HeadMove.h"
 #include "git/branches/MergeWork.h"
 #include "git/remotes/PushTarget.h"
 #include "platform/files/location.h"
@@ -35,7 +36,7 @@ struct Joined {
     bool isUndecided = false;                      // nothing is done: the user has to say how to join new commits of both sides
     MergeWork lost = {};                           // if undecided: what a rebase would leave out
     int dropped = 0;                               // … and commits of this branch that the remote one had once, but has dropped
-    QStringList unmerged = {};                     // local changes that were put back, but clash with what came in
+    HeadMove move = {};                            // by which they came, for its undo
     bool operator==(const Joined&) const = default;
 };
 // Brings into the checked-out branch what was fetched, without asking the remote again. Refuses when HEAD has moved to another

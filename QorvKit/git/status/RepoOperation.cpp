@@ -7,6 +7,7 @@
 #include "git/branches/StagedAgain.h"
 #include "git/committing/IndexEntries.h"
 #include "git/history/Log.h"
+#include "git/status/RebaseStop.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
@@ -176,8 +177,7 @@ static std::optional<StoppedCommit> stoppedCommit(RepoOperation operation, const
     return message ? std::optional(StoppedCommit{*message}) : std::nullopt;
 }
 
-void continueOperation(RepoOperation operation, const Location& repo) {
-    const Shield shield;
+static void goOn(RepoOperation operation, const Location& repo) {
     const auto directory = gitDirectory(repo);
     const auto commit = directory ? stoppedCommit(operation, *directory, repo) : std::nullopt;
     if (commit && looksCommented(commit->message)) {
@@ -188,20 +188,33 @@ void continueOperation(RepoOperation operation, const Location& repo) {
     runData({gitCommand(operation), "--continue"}, repo);
 }
 
-// Drops what the operation has brought so far. Git would take along what was edited in submodules.
-static std::optional<QString> turnBack(RepoOperation operation, const char* step, const Location& repo) {
+void continueOperation(RepoOperation operation, const Location& repo) {
     const Shield shield;
+    if (const auto stop = operation == RepoOperation::rebase ? rebaseStop(repo) : std::nullopt) applyOnceMore(*stop, repo);
+    try {
+        goOn(operation, repo);
+    } catch (const Error&) {
+        quietly([&] { clearHalfApplied(repo); });
+        throw;
+    }
+}
+
+// Drops what the operation has brought so far. Git would take along what was edited in submodules.
+static void turnBack(RepoOperation operation, const char* step, const Location& repo) {
+    const Shield shield;
+    clearHalfApplied(repo);
     const StagedAgain staged = StagedAgain::ofStopped(repo);
     WorkingTree::refreshIndex(repo);
     const QStringList command = {"-c", "submodule.recurse=false", gitCommand(operation), step};
-    return keepingOwnWork(operation, [&] { runData(command, repo); }, repo);
+    keepingOwnWork(operation, [&] { runData(command, repo); }, repo);
 }
 
-std::optional<QString> skip(RepoOperation operation, const Location& repo) { return turnBack(operation, "--skip", repo); }
-
-std::optional<QString> abortOperation(RepoOperation operation, const Location& repo) {
-    return turnBack(operation, "--abort", repo);
+void skip(RepoOperation operation, const Location& repo) {
+    if (const auto stop = rebaseStop(repo)) leaveOut(*stop, repo);
+    turnBack(operation, "--skip", repo);
 }
+
+void abortOperation(RepoOperation operation, const Location& repo) { turnBack(operation, "--abort", repo); }
 
 }  // namespace Git
 }  // namespace qorv

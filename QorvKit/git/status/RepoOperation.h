@@ -31,9 +31,9 @@ bool bringsNothingNew(const Location& repo);       // what is staged is what HEA
 
 // These throw when Git stops once more, at the next conflict.
 void continueOperation(RepoOperation, const Location& repo);
-// Both answer with the message of a stash that has what was corrected in files that were resolved already.
-std::optional<QString> skip(RepoOperation, const Location& repo);  // leaves out the commit at which it has stopped
-std::optional<QString> abortOperation(RepoOperation, const Location& repo);
+// Both keep what was corrected in files that were resolved already, in the list of stashes.
+void skip(RepoOperation, const Location& repo);    // leaves out the commit at which it has stopped
+void abortOperation(RepoOperation, const Location& repo);
 
 }  // namespace Git
 }  // namespace qorv

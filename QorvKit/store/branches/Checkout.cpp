@@ -13,6 +13,7 @@
 #include "store/TypedAhead.h"
 #include "store/branches/FilesInTheWay.h"
 #include "store/branches/Worktrees.h"
+#include "store/stashes/EditsAside.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
 
@@ -65,46 +66,37 @@ void offerToKeep(AppStore& store, Project& project, const LeftBehind& left) {
 
 // ---------------------------------------------------------------------------------------------------- Local changes in the way
 
-void reportClash(AppStore& store, const QString& title, const Error& clash) {
-    store.presentDialog({
-        .style = DialogRequest::Style::caution,
-        .symbol = "exclamationmark.triangle",
-        .title = title,
-        .message = say("The clashing files are marked as conflicts in the Changes list: resolve them there. "
-                       "Your changes also stay in git's stash (stash@{0}) until you drop it.",
-                       "冲突的文件已在变更列表中标出，请在那里解决。你的改动也仍保存在贮藏（stash@{0}）里，直到你删除它。"),
-        .output = clash.text,
-        .confirmTitle = say("OK", "确定"),
-    });
-}
+struct Carried {
+    LeftBehind behind;
+    std::optional<Error> refusal;                  // why it was not checked out
+    Git::LeftEdits left;
+};
 
-void reportCarried(AppStore& store, const QString& name, const QString& aside, const Git::Carried& carried,
-                   const Git::HookFailure& hook) {
-    if (carried.refusal) {
-        const QString kept = fill(say("Your changes could not be put back. They are in git's stash: “%1”.",
-                                      "你的改动没能放回来，它们保存在贮藏里：“%1”。"),
-                                  Git::asideMark + aside);
-        return store.showError(failureTitle(name), *carried.refusal, carried.clash ? std::optional(kept) : std::nullopt);
-    }
-    if (carried.clash) {
-        const QString title = say("Checked out %1 · some of your changes clash with it", "已检出 %1 · 部分本地改动与它冲突");
-        return reportClash(store, fill(title, name), *carried.clash);
-    }
-    tellDone(store, fill(say("Checked out %1 · your changes came along", "已检出 %1 · 本地改动已带过来"), name), hook);
+Carried carry(const QString& name, const Step& step, const Location& repo) {
+    const Git::StashesBefore before(repo);
+    Carried carried;
+    const auto switchThere = [&] { carried.behind = takeStep(step, repo); };
+    carried.refusal = Git::carryChanges("before checking out " + name, switchThere, repo).refusal;
+    carried.left = before.left();
+    return carried;
 }
 
 void carryAlong(AppStore& store, Project& project, const QString& name, const Step& step) {
     if (!Activity::canChange(store, project)) return;
     const QString title = fill(say("Checking out %1…", "正在检出 %1…"), name);
     Activity::run(store, project, title, Activity::Stop::refused, [&store, name, step](std::shared_ptr<Project> kept) -> Task<> {
-        const QString aside = "before checking out " + name;
-        const auto left = std::make_shared<LeftBehind>();
-        const auto carried = co_await Activity::change(*kept, [left, aside, step, repo = kept->url] {
-            return Git::carryChanges(aside, [&] { *left = takeStep(step, repo); }, repo);
-        });
+        const auto carried = co_await Activity::change(*kept, [=, repo = kept->url] { return carry(name, step, repo); });
         if (!carried) co_return store.showError(say("Could not put your changes aside", "无法把你的改动放到一边"), *carried.problem);
-        reportCarried(store, name, aside, *carried, left->hook);
-        if (!carried->clash) offerToKeep(store, *kept, *left);         // else the stash stands on them, and keeps them
+        const auto& [behind, refusal, left] = *carried;
+        if (refusal) {
+            const auto where = left.stash ? std::optional(EditsAside::whereTheyAre(*left.stash)) : std::nullopt;
+            co_return store.showError(failureTitle(name), *refusal, where);
+        }
+        const bool areBack = left == Git::LeftEdits();
+        const QString message = areBack ? say("Checked out %1 · your changes came along", "已检出 %1 · 本地改动已带过来") : done("%1");
+        tellDone(store, fill(message, name), behind.hook);
+        EditsAside::tell(store, *kept, done(name), left);
+        if (areBack) offerToKeep(store, *kept, behind);      // else the stash stands on them, and keeps them
     });
 }
 

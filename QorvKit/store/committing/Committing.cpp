@@ -2,6 +2,7 @@
 
 #include "git/WorkingTree.h"
 #include "git/branches/History.h"
+#include "git/branches/StoppedMove.h"
 #include "git/committing/IndexEntries.h"
 #include "git/committing/Staging.h"
 #include "model/ChangeList.h"
@@ -25,6 +26,7 @@
 #include "store/committing/LeftOut.h"
 #include "store/committing/MessageAhead.h"
 #include "store/groups/GroupCommit.h"
+#include "store/rewriting/HeadMoves.h"
 #include "store/sync/Activity.h"
 
 namespace qorv::Committing {
@@ -96,7 +98,7 @@ void undo(AppStore& store, Project& project, const CommitResult& commit) {
 // Runs an engine's function that makes a commit, until it ends or somebody stops it. Whatever becomes of
 // the window meanwhile, the commit is told.
 template <class F>
-Task<CommitResult> stoppable(const Project& project, F make) {
+Task<std::invoke_result_t<F&>> stoppable(const Project& project, F make) {
     const auto still = project.work->keepStill();
     co_return co_await shielded(background([make = std::move(make), repo = project.url, stop = project.work->commitStop(),
                                             end = project.work->commitEnd()] {
@@ -114,15 +116,18 @@ Task<CommitResult> stoppable(const Project& project, F make) {
 
 Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString message) {
     const Included files = project->isStaging() ? Included() : included(*project);
-    const CommitResult commit = co_await stoppable(*project, [=, repo = project->url] {
-        return WorkingTree::commitMerge(files.whole, files.inPart, message, repo);
+    const Made made = co_await stoppable(*project, [=, repo = project->url] {
+        const Git::StashesBefore before(repo);
+        const HeadMove merge = Git::stoppedMove(RepoOperation::merge, repo);
+        const CommitResult commit = WorkingTree::commitMerge(files.whole, files.inPart, message, repo);
+        return Made{.commit = commit, .merge = Git::withEnd(merge, before, repo)};
     });
-    project->lastCommit.set({});                   // a merge is not taken back from here
+    project->lastCommit.set({});                   // a merge is taken back as a whole
     Undo::dropStagingUndo(store, *project);
     project->forgetChoices(files.all);
-    project->messageBox.committed(message, commit.hash);
+    project->messageBox.committed(message, made.commit.hash);
     Activity::refresh(*project);
-    co_return Made{commit};
+    co_return made;
 }
 
 // ---------------------------------------------------------------------------------------------------- A commit of one project
@@ -172,12 +177,10 @@ void showNewerCommit(AppStore& store, Project& project) {
 }
 
 Task<> makeAndReport(AppStore& store, const Order& order) {
-    const bool isMerge = order.project->status.peek().operation.has_value();
     const Made made = co_await make(store, order.project, order.message, order.amended);
-    if (isMerge)
-        store.showToast(fill(say("Merge committed · %1", "合并已提交 · %1"), made.commit.hash.left(7)));
-    else
-        store.showToast(report(made.commit, made.inPart), undoButton(store, order.project, made.commit));
+    if (!made.merge) co_return store.showToast(report(made.commit, made.inPart), undoButton(store, order.project, made.commit));
+    const QString message = fill(say("Merge committed · %1", "合并已提交 · %1"), made.commit.hash.left(7));
+    HeadMoves::showMoved(store, *order.project, message, *made.merge);
 }
 
 void reportFailure(AppStore& store, const Order& order, const Error& failure) {

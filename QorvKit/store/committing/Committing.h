@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include "git/branches/HeadMove.h"
 #include "git/committing/CommitResult.h"
 #include "git/committing/Committing.h"
 #include "model/Project.h"
@@ -40,6 +41,7 @@ struct Stopped : Error {};                         // by the user: there is no c
 struct Made {
     WorkingTree::CommitResult commit;
     int inPart = 0;                                // files of which lines were left out
+    std::optional<HeadMove> merge = {};            // that it has brought to its end
 };
 Task<Made> make(AppStore&, std::shared_ptr<Project>, QString message, std::optional<MessageBox::Purpose> amended = {});
 Task<QString> takeBack(std::shared_ptr<Project>, WorkingTree::CommitResult);     // the message as hooks have left it

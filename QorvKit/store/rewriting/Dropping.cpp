@@ -50,11 +50,10 @@ void drop(AppStore& store, Project& project, const Commit& commit, const QString
             if (Git::currentBranch(repo) != branch)
                 throw Error{fill(say("%1 is no longer checked out.", "%1 已经不再是检出的分支。"), branch)};
             if (const auto problem = Git::dropProblem(commit, repo)) throw Error{*problem};
-            return HeadMoves::lookForClashes(Git::dropCommit(commit.hash, autostash, repo), repo);
+            return Git::dropCommit(commit.hash, autostash, repo);
         });
         if (dropped)
-            co_return HeadMoves::showCarried(store, *kept, fill(say("Dropped %1 from %2", "已从 %2 丢弃 %1"), label, branch),
-                                             *dropped);
+            co_return HeadMoves::showMoved(store, *kept, fill(say("Dropped %1 from %2", "已从 %2 丢弃 %1"), label, branch), *dropped);
         HeadMoves::Failed failed{RepoOperation::rebase, *dropped.problem,
                                  [=, &store] { drop(store, *kept, commit, branch, autostash); }};
         if (!autostash) failed.withStash = [=, &store] { drop(store, *kept, commit, branch, true); };

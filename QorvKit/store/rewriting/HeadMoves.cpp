@@ -3,6 +3,7 @@
 #include "git/Said.h"
 #include "git/branches/LocalChanges.h"
 #include "git/branches/StagedAgain.h"
+#include "git/status/RebaseStop.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "remote/SSHError.h"
@@ -10,6 +11,7 @@
 #include "store/branches/FilesInTheWay.h"
 #include "store/graph/GraphPopup.h"
 #include "store/rewriting/Operations.h"
+#include "store/stashes/EditsAside.h"
 #include "store/sync/Activity.h"
 #include "store/sync/WayBack.h"
 
@@ -19,8 +21,11 @@ namespace {
 
 // ---------------------------------------------------------------------------------------------------- Stopped in the middle
 
+using Reason = Git::RebaseStop::Reason;
+
 struct Halt {
     QStringList unmerged;
+    std::optional<Git::RebaseStop> stop = {};
     bool isEmptyCommit = false;
     std::optional<QString> staged = {};            // the stash that has what was staged before
 };
@@ -28,8 +33,11 @@ struct Halt {
 // None: nothing is under way any more.
 std::optional<Halt> haltOf(const Location& gitDirectory, const Location& repo) {
     if (!Git::currentOperation(gitDirectory)) return {};
-    Halt halt{.unmerged = Git::unmergedFiles(repo), .staged = Git::stagedAside(gitDirectory, repo)};
-    halt.isEmptyCommit = halt.unmerged.isEmpty() && Git::bringsNothingNew(repo);
+    Halt halt{.unmerged = Git::unmergedFiles(repo),
+              .stop = Git::rebaseStop(repo),
+              .staged = Git::stagedAside(gitDirectory, repo)};
+    const bool isBetween = halt.stop && halt.stop->isBetweenCommits();
+    halt.isEmptyCommit = halt.unmerged.isEmpty() && !isBetween && Git::bringsNothingNew(repo);
     return halt;
 }
 
@@ -67,19 +75,59 @@ QString aboutStaged(const Halt& halt) {
                              "你的本地改动会在结束时恢复。其中已暂存的内容也保存在贮藏里：“%1”。"), *halt.staged);
 }
 
+QString aboutOwnEdits(const Failed& failed, const Halt& halt) {
+    const QString staged = aboutStaged(halt);
+    const auto& kept = failed.kept;
+    return kept && kept->shortMessage() != halt.staged ? staged + "\n\n" + EditsAside::whereTheyAre(*kept) : staged;
+}
+
+QString howToGoOn(const Failed& failed, const Halt& halt) {
+    if (failed.operation == RepoOperation::merge)
+        return say("Commit Merge below the list tries again, Abort above it goes back to the start.",
+                   "点列表下方的“提交合并”再试一次，或上方的“中止”回到开始之前。");
+    if (halt.stop && halt.stop->reason == Reason::notApplied)
+        return say("This commit is not in the branch yet. Continue above the list tries it once more, Skip leaves it out, and "
+                   "Abort goes back to the start.",
+                   "这个提交还没有进入分支。点列表上方的“继续”再试一次；“跳过”会略过它，“中止”回到开始之前。");
+    if (halt.stop && halt.stop->reason == Reason::command && !halt.stop->isNext)
+        return say("Continue above the list goes on behind it, Abort goes back to the start.",
+                   "点列表上方的“继续”从它之后往下进行，或“中止”回到开始之前。");
+    return say("Continue above the list to try again, or Abort to go back to the start.",
+               "点列表上方的“继续”再试一次，或“中止”回到开始之前。");
+}
+
+QString haltTitle(const Failed& failed, const Halt& halt) {
+    if (halt.stop && halt.stop->reason == Reason::notApplied)
+        return fill(say("“%1” could not be applied", "无法应用“%1”"), halt.stop->what);
+    if (halt.stop && halt.stop->reason == Reason::command)
+        return fill(say("A command of the rebase has failed: %1", "变基中的一个命令失败了：%1"), halt.stop->what);
+    return failed.title;
+}
+
+// By `rerere`, which knows how the user has settled them before.
+void tellSettled(AppStore& store, const Failed& failed, const Halt& halt) {
+    const QString next = failed.operation == RepoOperation::merge
+                             ? say("Look at the files, then commit to finish the merge, or Abort above the list to go back.",
+                                   "请看一下这些文件，然后提交即可完成合并；或点列表上方的“中止”回到开始之前。")
+                             : say("Look at the files, then Continue above the list, or Abort to go back to the start.",
+                                   "请看一下这些文件，然后点列表上方的“继续”；或“中止”回到开始之前。");
+    store.presentDialog({
+        .symbol = "checkmark.circle",
+        .title = say("All conflicts are settled, as you have done it before", "所有冲突都已按你以前的方式解决"),
+        .message = next + aboutOwnEdits(failed, halt),
+        .confirmTitle = say("OK", "确定"),
+    });
+}
+
 void reportHalt(AppStore& store, const Failed& failed, const Halt& halt) {
     if (!halt.unmerged.isEmpty()) {
         GraphPopup::close(store);                  // the files are below it
         const QString title = failed.stoppedTitle.isEmpty() ? stoppedTitle(failed.operation) : failed.stoppedTitle;
-        return Operations::showConflictHelp(store, title, afterConflicts(failed.operation) + aboutStaged(halt));
+        return Operations::showConflictHelp(store, title, afterConflicts(failed.operation) + aboutOwnEdits(failed, halt));
     }
     if (!halt.isEmptyCommit || failed.operation == RepoOperation::merge) {
-        const QString next = failed.operation == RepoOperation::merge
-                                 ? say("Commit Merge below the list tries again, Abort above it goes back to the start.",
-                                       "点列表下方的“提交合并”再试一次，或上方的“中止”回到开始之前。")
-                                 : say("Continue above the list to try again, or Abort to go back to the start.",
-                                       "点列表上方的“继续”再试一次，或“中止”回到开始之前。");
-        return store.showError(failed.title, failed.problem, next + aboutStaged(halt));
+        if (Git::says(failed.problem.text, Git::Said::conflict)) return tellSettled(store, failed, halt);
+        return store.showError(haltTitle(failed, halt), failed.problem, howToGoOn(failed, halt) + aboutOwnEdits(failed, halt));
     }
     store.presentDialog({
         .style = DialogRequest::Style::caution,
@@ -88,7 +136,7 @@ void reportHalt(AppStore& store, const Failed& failed, const Halt& halt) {
         .message = say("Its changes are already in the branch. Skip it above the list to go on, or Abort to go back to the "
                        "start.",
                        "它的改动分支里已经有了。点列表上方的“跳过”继续，或“中止”回到开始之前。") +
-                   aboutStaged(halt),
+                   aboutOwnEdits(failed, halt),
         .output = failed.problem.text,
         .confirmTitle = say("OK", "确定"),
     });
@@ -121,12 +169,20 @@ void reportBlocked(AppStore& store, const Failed& failed) {
 }  // namespace
 
 void showMoved(AppStore& store, Project& project, const QString& message, const HeadMove& move) {
-    if (move.before == move.after) return store.showToast(message);
-    Activity::tellUndoable(store, project, message, {
-        .run = [move](const Location& repo) { Git::undo(move, repo); },
-        .done = fill(say("Undone · %1 is back at %2", "已撤销 · %1 回到了 %2"), move.branch.value_or("HEAD"), move.before.left(7)),
-        .changesFiles = true,
-    });
+    if (move.before == move.after) {
+        store.showToast(message);
+    } else {
+        const auto left = std::make_shared<Git::LeftEdits>();
+        const QString done =
+            fill(say("Undone · %1 is back at %2", "已撤销 · %1 回到了 %2"), move.branch.value_or("HEAD"), move.before.left(7));
+        Activity::tellUndoable(store, project, message, {
+            .run = [move, left](const Location& repo) { *left = Git::undo(move, repo); },
+            .done = done,
+            .changesFiles = true,
+            .then = [=, &store, kept = project.shared_from_this()] { EditsAside::tell(store, *kept, done, *left); },
+        });
+    }
+    EditsAside::tell(store, project, message, move.left);
 }
 
 Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) {
@@ -142,22 +198,6 @@ Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) 
     if (failed.again && FilesInTheWay::offerToDelete(store, *project, failed.title, failed.problem, failed.again)) co_return;
     const bool areStrangers = Git::says(failed.problem.text, Git::Said::noCommonCommit);
     store.showError(failed.title, failed.problem, areStrangers ? Activity::advice(failed.problem) : std::nullopt);
-}
-
-Carried lookForClashes(const HeadMove& move, const Location& repo) {
-    return {move, Git::unmergedFiles(repo), Git::stagedLeft(repo)};
-}
-
-QString withStaged(const QString& message, const std::optional<QString>& stash) {
-    return stash ? message + fill(say(" · What you had staged clashes with it, and is in the stash “%1”",
-                                      " · 你之前暂存的内容与它冲突，保存在贮藏“%1”里"),
-                                  *stash)
-                 : message;
-}
-
-void showCarried(AppStore& store, Project& project, const QString& message, const Carried& carried) {
-    if (carried.unmerged.isEmpty()) return showMoved(store, project, withStaged(message, carried.staged), carried.move);
-    Operations::tellEnd(store, message, carried.unmerged);
 }
 
 }  // namespace qorv::HeadMoves

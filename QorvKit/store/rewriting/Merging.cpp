@@ -12,11 +12,6 @@ namespace qorv::Merging {
 
 namespace {
 
-struct Merged {
-    Git::MergeOutcome outcome;
-    HeadMoves::Carried carried;
-};
-
 void runMerge(AppStore& store, Project& project, const Target& target, bool autostash) {
     if (!Activity::canChange(store, project)) return;
     const auto branch = project.status.peek().branch;
@@ -26,10 +21,8 @@ void runMerge(AppStore& store, Project& project, const Target& target, bool auto
     const QString title = fill(say("Merging %1…", "正在合并 %1…"), target.label);
     Activity::run(store, project, title, Activity::Stop::refused,
                   [=, &store, branch = *branch](std::shared_ptr<Project> kept) -> Task<> {
-        const auto merged = co_await Activity::change(*kept, [=, repo = kept->url]() -> Merged {
-            const Git::Merged done = Git::merge(target.revision, autostash, repo);
-            return {done.outcome, HeadMoves::lookForClashes(done.move, repo)};
-        });
+        const auto merged =
+            co_await Activity::change(*kept, [=, repo = kept->url] { return Git::merge(target.revision, autostash, repo); });
         if (!merged) {
             HeadMoves::Failed failed{RepoOperation::merge, *merged.problem,
                                      [=, &store] { runMerge(store, *kept, target, autostash); }};
@@ -41,7 +34,7 @@ void runMerge(AppStore& store, Project& project, const Target& target, bool auto
                                 : merged->outcome == Git::MergeOutcome::fastForward
                                     ? say("Merged %1 into %2 · fast-forward", "已将 %1 合并到 %2 · 快进")
                                     : say("Merged %1 into %2", "已将 %1 合并到 %2");
-        HeadMoves::showCarried(store, *kept, fill(message, target.label, branch), merged->carried);
+        HeadMoves::showMoved(store, *kept, fill(message, target.label, branch), merged->move);
     });
 }
 
@@ -65,7 +58,7 @@ void runRebase(AppStore& store, Project& project, const Target& onto, const QStr
         const auto rebased = co_await Activity::change(*kept, [=, repo = kept->url] {
             if (Git::currentBranch(repo) != branch)
                 throw Error{fill(say("%1 is no longer checked out.", "%1 已经不再是检出的分支。"), branch)};
-            return HeadMoves::lookForClashes(Git::rebase(onto.revision, autostash, repo), repo);
+            return Git::rebase(onto.revision, autostash, repo);
         });
         if (!rebased) {
             HeadMoves::Failed failed{RepoOperation::rebase, *rebased.problem,
@@ -73,10 +66,10 @@ void runRebase(AppStore& store, Project& project, const Target& onto, const QStr
             if (!autostash) failed.withStash = [=, &store] { runRebase(store, *kept, onto, branch, true); };
             co_return co_await HeadMoves::report(store, kept, failed);
         }
-        const bool hasMoved = rebased->move.before != rebased->move.after;
+        const bool hasMoved = rebased->before != rebased->after;
         const QString message = hasMoved ? say("Rebased %2 onto %1", "已将 %2 变基到 %1")
                                          : say("%2 is already on top of %1", "%2 已经在 %1 之上");
-        HeadMoves::showCarried(store, *kept, fill(message, onto.label, branch), *rebased);
+        HeadMoves::showMoved(store, *kept, fill(message, onto.label, branch), *rebased);
     });
 }
 

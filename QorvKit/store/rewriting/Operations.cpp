@@ -2,6 +2,7 @@
 
 #include "git/branches/StoppedMove.h"
 #include "git/committing/Continuing.h"
+#include "git/status/RebaseStop.h"
 #include "model/Following.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
@@ -11,6 +12,7 @@
 #include "store/Viewing.h"
 #include "store/committing/Committing.h"
 #include "store/rewriting/HeadMoves.h"
+#include "store/stashes/EditsAside.h"
 #include "store/sync/Activity.h"
 
 namespace qorv::Operations {
@@ -33,29 +35,50 @@ void showConflictHelp(AppStore& store, const QString& title, const QString& next
     });
 }
 
-void tellEnd(AppStore& store, const QString& message, const QStringList& unmerged) {
-    if (unmerged.isEmpty()) return store.showToast(message);
-    showConflictHelp(store, fill(say("%1 · your local changes clash with it", "%1 · 与本地改动冲突"), message),
-                     say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在贮藏里，直到你删除它。"));
-}
-
+// Of what has stopped. It may stop once more, which is a failure or was asked for.
 struct Step {
-    HeadMoves::Carried moved;                      // by the whole operation, which has come to its end
-    std::optional<QString> kept;                   // what had to stay in the stash
+    HeadMove moved;                                // by the whole operation, once it has come to its end
+    std::optional<Git::RebaseStop> stop = {};      // where it stands until then
+    std::optional<Error> problem = {};
 };
-static auto step(Project& project, RepoOperation operation, std::function<std::optional<QString>(const Location&)> take) {
-    return Activity::change(project, [=, repo = project.url] {
-        const HeadMove move = Git::stoppedMove(operation, repo);
-        const auto kept = take(repo);
-        return Step{HeadMoves::lookForClashes(Git::withEnd(move, repo), repo), kept};
-    });
+
+static Step take(RepoOperation operation, const std::function<void(const Location&)>& step, const Location& repo) {
+    const Git::StashesBefore before(repo);
+    const HeadMove move = Git::stoppedMove(operation, repo);
+    std::optional<Error> problem;
+    try {
+        step(repo);
+    } catch (const Error& error) {
+        problem = error;
+    }
+    return {Git::withEnd(move, before, repo), problem ? std::nullopt : Git::rebaseStop(repo), problem};
 }
 
-// `message` says that it went back; corrections of settled conflicts went with it.
-static QString withKept(const QString& message, const Step& step) {
-    return step.kept
-               ? message + fill(say(" · Your latest edits are in the stash “%1”", " · 你最近的修改保存在贮藏 “%1”里"), *step.kept)
-               : message;
+static QString standsAt(const Git::RebaseStop& stop) {
+    return stop.reason == Git::RebaseStop::Reason::editing
+               ? fill(say("The rebase stands at “%1”, to be edited · Continue goes on", "变基停在“%1”，等待编辑 · 点“继续”往下进行"), stop.what)
+               : say("The rebase pauses here, as planned · Continue goes on", "变基按计划在这里暂停 · 点“继续”往下进行");
+}
+
+// `done` is told at the end of the whole operation. False: it has stopped at a problem.
+static Task<bool> go(AppStore& store, std::shared_ptr<Project> project, HeadMoves::Failed failed,
+                     std::function<void(const Location&)> step, QString done) {
+    const auto ended = co_await Activity::change(*project, [=, operation = failed.operation, repo = project->url] {
+        return take(operation, step, repo);
+    });
+    if (const auto problem = ended ? ended->problem : ended.problem) {
+        failed.problem = *problem;
+        if (ended) failed.kept = ended->moved.left.stash;
+        co_await HeadMoves::report(store, project, failed);
+        co_return false;
+    }
+    if (ended->stop) {
+        store.showToast(standsAt(*ended->stop));
+        EditsAside::tell(store, *project, standsAt(*ended->stop), {.stash = ended->moved.left.stash});
+    } else {
+        HeadMoves::showMoved(store, *project, done, ended->moved);
+    }
+    co_return true;
 }
 
 static QString nothingInProgress() { return say("No merge or rebase is in progress", "当前没有进行中的合并或变基"); }
@@ -76,19 +99,12 @@ void proceed(AppStore& store, Project& project) {
         if (kept->isTicking()) co_await kept->following.upToDate();
         const auto files = Committing::included(*kept);
         const auto ticked = kept->isStaging() ? std::nullopt : std::optional(WorkingTree::Ticked{files.whole, files.inPart});
-        const auto ended = co_await step(*kept, operation, [=](const Location& repo) {
-            return WorkingTree::continueWith(ticked, operation, repo);
-        });
-        if (ended && ticked) kept->forgetChoices(files.all);
-        if (ended && ended->kept)
-            co_return store.showError(say("Done, but some of your own changes are not back",
-                                          "已完成，但你自己的部分改动没有恢复"),
-                                      Error{*ended->kept});
-        if (ended) co_return HeadMoves::showCarried(store, *kept, say("Done", "已完成"), ended->moved);
-        HeadMoves::Failed failed{operation, *ended.problem};
+        HeadMoves::Failed failed{.operation = operation,
+                                 .title = fill(say("Could not continue the %1", "无法继续%1"), operationName(operation))};
         failed.stoppedTitle = say("Stopped at more conflicts", "又在冲突处停下了");
-        failed.title = fill(say("Could not continue the %1", "无法继续%1"), operationName(operation));
-        co_await HeadMoves::report(store, kept, failed);
+        const auto step = [=](const Location& repo) { WorkingTree::continueWith(ticked, operation, repo); };
+        const bool hasGoneOn = co_await go(store, kept, failed, step, say("Done", "已完成"));
+        if (hasGoneOn && ticked) kept->forgetChoices(files.all);
     });
 }
 
@@ -98,20 +114,12 @@ static void skipNow(AppStore& store, Project& project, RepoOperation operation) 
     if (store.viewer->typed->save() == TextState::refused) return;
     const QString title = say("Skipping…", "正在跳过…");
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
-        const auto skipped =
-            co_await step(*kept, operation, [operation](const Location& repo) { return Git::skip(operation, repo); });
-        if (skipped) {
-            const QString message = fill(say("Skipped · the %1 is done", "已跳过 · %1已完成"), operationName(operation));
-            co_return HeadMoves::showCarried(store, *kept, withKept(message, *skipped), skipped->moved);
-        }
-        co_await HeadMoves::report(store, kept, {operation, *skipped.problem});
+        const QString done = fill(say("Skipped · the %1 is done", "已跳过 · %1已完成"), operationName(operation));
+        co_await go(store, kept, {operation}, [operation](const Location& repo) { Git::skip(operation, repo); }, done);
     });
 }
 
-void skip(AppStore& store, Project& project) {
-    const auto operation = project.status.peek().operation;
-    if (!operation || *operation == RepoOperation::merge) return;
-    if (project.status.peek().changes.isEmpty()) return skipNow(store, project, *operation);
+static void confirmSkip(AppStore& store, Project& project, RepoOperation operation) {
     store.presentDialog({
         .style = DialogRequest::Style::destructive,
         .symbol = "forward.end",
@@ -119,12 +127,24 @@ void skip(AppStore& store, Project& project) {
         .message = fill(say("Its changes are left out of the %1, and so are the conflict resolutions made for it. "
                             "The %1 goes on with the next commit.",
                             "它的改动不会进入这次%1，为它解决的冲突也一并丢弃。之后从下一个提交继续。"),
-                        operationName(*operation)),
+                        operationName(operation)),
         .confirmTitle = say("Skip", "跳过"),
         .cancelTitle = say("Cancel", "取消"),
-        .onConfirm = [&store, operation = *operation, kept = project.shared_from_this()] {
+        .onConfirm = [&store, operation, kept = project.shared_from_this()] {
             if (kept->status.peek().operation == operation) skipNow(store, *kept, operation);
         },
+    });
+}
+
+void skip(AppStore& store, Project& project) {
+    const auto operation = project.status.peek().operation;
+    if (!operation || *operation == RepoOperation::merge) return;
+    spawn(store.weak_from_this(), [&store, operation = *operation, kept = project.shared_from_this()]() -> Task<> {
+        const auto stop = co_await Activity::attempt([repo = kept->url] { return Git::rebaseStop(repo); });
+        // Where a filter has failed, there is nothing of the commit to be seen.
+        const bool isApplied = !stop || !*stop || (*stop)->reason != Git::RebaseStop::Reason::notApplied;
+        const bool losesNothing = isApplied && kept->status.peek().changes.isEmpty();
+        losesNothing ? skipNow(store, *kept, operation) : confirmSkip(store, *kept, operation);
     });
 }
 
@@ -134,12 +154,10 @@ static void abort(AppStore& store, Project& project, RepoOperation operation) {
     if (store.viewer->typed->save() == TextState::refused) return;        // or they would be written over what comes back
     const QString title = say("Aborting…", "正在中止…");
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
-        const auto aborted =
-            co_await step(*kept, operation, [operation](const Location& repo) { return Git::abortOperation(operation, repo); });
-        if (aborted)
-            co_return tellEnd(store, withKept(say("Aborted · back to where you were", "已中止 · 回到了开始之前"), *aborted),
-                              aborted->moved.unmerged);
-        store.showError(fill(say("Could not abort the %1", "无法中止%1"), operationName(operation)), *aborted.problem);
+        const HeadMoves::Failed failed{.operation = operation,
+                                       .title = fill(say("Could not abort the %1", "无法中止%1"), operationName(operation))};
+        const auto step = [operation](const Location& repo) { Git::abortOperation(operation, repo); };
+        co_await go(store, kept, failed, step, say("Aborted · back to where you were", "已中止 · 回到了开始之前"));
     });
 }
 

@@ -18,8 +18,5 @@ void confirmAbort(AppStore&, Project&);
 // What to do about conflicts, however they came about. `next` tells what comes after that.
 void showConflictHelp(AppStore&, const QString& title, const QString& next = {});
 
-// At its end an operation puts back the local changes that were put aside for it. Git calls it a success even when they clash.
-void tellEnd(AppStore&, const QString& message, const QStringList& unmerged);
-
 }  // namespace Operations
 }  // namespace qorv

@@ -71,8 +71,9 @@ QList<DialogRequest::Choice> modes() {
          .detail = say("The changes of the commits after it come back as local changes, with yours.",
                        "其后提交的改动变回本地改动，和你现有的改动放在一起。")},
         {.title = "Hard",
-         .detail = say("The commits after it and every local change to tracked files are thrown away. New files stay.",
-                       "其后的提交和已跟踪文件的所有本地改动都会丢弃。新文件保留。"),
+         .detail = say("The commits after it and every local change to tracked files are thrown away. New files stay, but for "
+                       "those in whose place it has one.",
+                       "其后的提交和已跟踪文件的所有本地改动都会丢弃。新文件保留，除非目标提交在同一位置也有文件。"),
          .destructive = true},
         {.title = "Keep",
          .detail = say("The commits after it are thrown away; your local changes stay. Refused if they touch the same files.",

@@ -1,6 +1,7 @@
 #include "store/rewriting/RevisionMenus.h"
 
 #include "git/branches/Branches.h"
+#include "git/history/RefLabel.h"
 #include "git/remotes/Upstream.h"
 #include "model/CommitLog.h"
 #include "platform/text/language.h"
@@ -124,6 +125,13 @@ void addTag(Items& items, const QString& tag, const QStringList& remotes) {
     items.separate();
 }
 
+// The branch whose name stands in its row.
+QString nameOf(const Commit& commit) {
+    for (const RefLabel& label : RefLabel::labels(commit.refs))
+        if (label.kind == RefLabel::Kind::local || label.kind == RefLabel::Kind::remote) return label.name;
+    return commit.hash.left(7);
+}
+
 void addRewriting(Items& items, const RepoStatus& status, const Commit& clicked, const QList<Commit>& chosen,
                   const QList<Commit>& listed) {
     const auto known = onBranch(status.headOID, listed);
@@ -135,7 +143,7 @@ void addRewriting(Items& items, const RepoStatus& status, const Commit& clicked,
     const bool isOne = chosen.size() <= 1;
     const bool canJoin = isOne && status.branch && isMissing(clicked);
     const QString branch = status.branch.value_or("HEAD");
-    const Merging::Target target{clicked.hash, clicked.hash.left(7)};
+    const Merging::Target target{clicked.hash, nameOf(clicked)};
 
     items.add(titleFor(say("Cherry-Pick", "拣选到当前分支 (Cherry-Pick)"),
                        say("Cherry-Pick %1 Commits", "拣选 %1 个提交 (Cherry-Pick)"), chosen.size(), pickable.size()),

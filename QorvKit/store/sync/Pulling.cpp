@@ -4,7 +4,6 @@
 #include "git/Said.h"
 #include "git/branches/History.h"
 #include "git/branches/LocalChanges.h"
-#include "git/branches/StagedAgain.h"
 #include "git/remotes/Upstream.h"
 #include "git/status/RepoOperation.h"
 #include "model/Following.h"
@@ -165,25 +164,14 @@ void findUpstream(AppStore& store, Project& project, const QString& branch, cons
     });
 }
 
-struct Pulled {
-    Git::Joined joined;
-    std::optional<QString> staged;                 // the stash with what was staged, if that clashes
-};
-
-void report(AppStore& store, Project& project, const Pull& pulled, const Pulled& done) {
-    const Git::Joined& joined = done.joined;
+void report(AppStore& store, Project& project, const Pull& pulled, const Git::Joined& joined) {
     if (joined.isUndecided) return askHowToJoin(store, project, pulled, joined);
-    if (!joined.unmerged.isEmpty()) {
-        return Operations::showConflictHelp(
-            store, say("Pulled · your local changes clash with what came in", "已拉取 · 本地改动与拉下来的内容冲突"),
-            say("Your changes also stay in git's stash until you drop it.", "你的改动也仍保存在贮藏里，直到你删除它。"));
-    }
     if (!joined.commits) return store.showToast(fill(say("Pulled from %1", "已从 %1 拉取"), pulled.upstream));
     if (*joined.commits == 0) return store.showToast(fill(say("Already up to date with %1", "已是最新，与 %1 一致"), pulled.upstream));
     const QString message =
         *joined.commits == 1 ? fill(say("Pulled 1 commit from %1", "已从 %1 拉取 1 个提交"), pulled.upstream)
                              : fill(say("Pulled %1 commits from %2", "已从 %2 拉取 %1 个提交"), *joined.commits, pulled.upstream);
-    store.showToast(HeadMoves::withStaged(message, done.staged));
+    HeadMoves::showMoved(store, project, message, joined.move);
 }
 
 }  // namespace
@@ -207,8 +195,7 @@ void pull(AppStore& store, Project& project, PullStrategy strategy, bool autosta
             co_return store.showError(say("Pull failed", "拉取失败"), *fetched.problem, Activity::advice(*fetched.problem));
         if (!*fetched) co_return tellMissing(store, kept, wanted.upstream);
         const auto joined = co_await Activity::change(*kept, [wanted, repo = kept->url] {
-            const Git::Joined joined = Git::joinUpstream(wanted.branch, wanted.strategy, wanted.autostash, repo);
-            return Pulled{joined, Git::stagedLeft(repo)};
+            return Git::joinUpstream(wanted.branch, wanted.strategy, wanted.autostash, repo);
         });
         if (joined) co_return report(store, *kept, wanted, *joined);
         co_await reportProblem(store, kept, wanted, *joined.problem);

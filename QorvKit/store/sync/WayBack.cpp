@@ -12,11 +12,11 @@ namespace qorv::Activity {
 
 namespace {
 
-UndoItem itemOf(AppStore&, const std::shared_ptr<Project>&, const QString& message, const WayBack&);
+UndoItem itemOf(AppStore&, const std::shared_ptr<Project>&, const QString& message, const WayBack&, int refusals = 0);
 
 struct Outcome {
     std::optional<Error> problem = {};
-    bool mayPass = false;                          // the way back fits, and can be tried again
+    bool mayPass = false;                          // by itself, in a moment
 };
 Outcome tried(const std::function<void(const Location&)>& run, const Location& repo) {
     try {
@@ -29,7 +29,12 @@ Outcome tried(const std::function<void(const Location&)>& run, const Location& r
     }
 }
 
-Task<> takeBack(AppStore& store, std::shared_ptr<Project> project, QString message, WayBack back) {
+// One that was refused stays possible. Refused twice, it lets the older ones go first.
+void keep(AppStore& store, const UndoItem& item, int refusals) {
+    refusals > 1 ? store.undoStack.prepend(item) : Undo::pushUndo(store, item);
+}
+
+Task<> takeBack(AppStore& store, std::shared_ptr<Project> project, QString message, WayBack back, int refusals) {
     const auto engine = [run = back.run, repo = project->url] { return tried(run, repo); };
     const auto ended = co_await (back.changesFiles ? change(*project, engine)
                                  : back.isOnServer ? send(project, engine)
@@ -40,17 +45,19 @@ Task<> takeBack(AppStore& store, std::shared_ptr<Project> project, QString messa
         if (back.then) back.then();
         co_return;
     }
-    if (mayPass) Undo::pushUndo(store, itemOf(store, project, message, back));
+    refusals += mayPass ? 0 : 1;
+    if (!back.isOnServer) keep(store, itemOf(store, project, message, back, refusals), refusals);
     const QString again = fill(say("%1 tries it again.", "按 %1 可以再试一次。"), Undo::undoKeys(store));
     store.showError(back.failure.isEmpty() ? say("Could not undo", "无法撤销") : back.failure, *problem,
                     mayPass && !back.isOnServer ? std::optional(again) : advice(*problem));
 }
 
-UndoItem itemOf(AppStore& store, const std::shared_ptr<Project>& project, const QString& message, const WayBack& back) {
+UndoItem itemOf(AppStore& store, const std::shared_ptr<Project>& project, const QString& message, const WayBack& back,
+                int refusals) {
     const auto begin = [=, &store] {
         if (back.changesFiles && store.viewer->typed->save() == TextState::refused) return false;
         return run(store, *project, say("Undoing…", "正在撤销…"), back.isOnServer ? Stop::offered : Stop::refused,
-                   [=, &store](std::shared_ptr<Project> kept) { return takeBack(store, kept, message, back); });
+                   [=, &store](std::shared_ptr<Project> kept) { return takeBack(store, kept, message, back, refusals); });
     };
     return {.parts = {}, .summary = message, .takeBack = begin, .repository = project->url, .endsWithMessage = back.isOnServer};
 }

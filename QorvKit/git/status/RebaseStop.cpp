@@ -1,0 +1,130 @@
+#include "git/status/RebaseStop.h"
+
+#include "git/Fields.h"
+#include "git/Git.h"
+#include "git/Repositories.h"
+#include "git/WorkingTree.h"
+#include "git/branches/JoinedVersions.h"
+#include "git/branches/Snapshot.h"
+#include "git/history/Log.h"
+#include "git/status/RepoOperation.h"
+#include "platform/tasks/quietly.h"
+#include "platform/text/text.h"
+#include "remote/HostFiles.h"
+
+namespace qorv::Git {
+
+using Reason = RebaseStop::Reason;
+using WorkingTree::IndexEntryMap;
+
+namespace {
+
+QString noted(const Location& folder, const char* name) {
+    return decode(HostFiles::readRegularFile(folder.child(name)).value_or(QByteArray())).trimmed();
+}
+
+QStringList commands(const Location& folder, const char* name) {
+    QStringList lines = noted(folder, name).split('\n', Qt::SkipEmptyParts);
+    lines.removeIf([](const QString& line) { return line.startsWith('#'); });
+    return lines;
+}
+
+// "pick <commit> Subject", as Git writes its list, and "merge -C <commit> branch # Subject".
+QString commitOf(const QString& command) {
+    const bool hasOption = command.section(' ', 1, 1).startsWith('-');
+    const QString commit = command.section(' ', hasOption ? 2 : 1, hasOption ? 2 : 1);
+    return isObjectName(commit.toLatin1()) ? commit : QString();
+}
+
+RebaseStop stopOfMerges(const Location& folder) {
+    const QStringList done = commands(folder, "done");
+    const QString stopped = noted(folder, "stopped-sha"), last = done.isEmpty() ? QString() : done.last(),
+                  next = commands(folder, "git-rebase-todo").value(0);
+    RebaseStop stop{.commit = stopped};
+    if (!stopped.isEmpty()) {
+        stop.isNext = !commitOf(next).isEmpty() && stopped.startsWith(commitOf(next));
+        const bool isEditing = HostFiles::readRegularFile(folder.child("amend")).has_value();
+        stop.reason = stop.isNext ? Reason::notApplied : isEditing ? Reason::editing : Reason::applying;
+        return stop;
+    }
+    const QString word = last.section(' ', 0, 0);
+    stop.isNext = !last.isEmpty() && next == last;
+    stop.commit = commitOf(last);
+    stop.reason = word == "exec" ? Reason::command : stop.commit.isEmpty() ? Reason::pause : Reason::notApplied;
+    if (stop.reason == Reason::command) stop.what = last.section(' ', 1);
+    return stop;
+}
+
+// Whether a conflict of the commit has been settled: Git remembers what it was about.
+bool wasInConflict(const QString& commit, const Location& repo) {
+    const auto changes = WorkingTree::changesBetween(commit + '^', commit, repo);
+    const QByteArray output = runData({"ls-files", "--resolve-undo", "-z"}, repo);
+    for (const QByteArrayView record : records(output)) {
+        const auto halves = fields(record, '\t', 2);         // "100644 <object> 3", a tab and the path
+        const auto change = halves.size() == 2 ? changes.find(pathFromBytes(halves[1])) : changes.end();
+        if (change == changes.end() || !halves[0].endsWith('3') || !change->to) continue;
+        if (halves[0].contains(change->to->section(',', 1).toLatin1())) return true;
+    }
+    return false;
+}
+
+RebaseStop stopOfPatches(const Location& folder, const Location& repo) {
+    RebaseStop stop{.commit = noted(folder, "original-commit")};
+    if (!stop.commit.isEmpty() && unmergedFiles(repo).isEmpty() && bringsNothingNew(repo) && !wasInConflict(stop.commit, repo))
+        stop.reason = Reason::notApplied;
+    return stop;
+}
+
+// `change` is a script for the list in "$1".
+void editList(const QString& change, const QString& line, const Location& repo) {
+    const QString editor = fill("change() { %1 >\"$1.new\" && mv \"$1.new\" \"$1\"; }; change", change);
+    runData({"rebase", "--edit-todo"}, repo, {.environment = {{"GIT_SEQUENCE_EDITOR", editor}, {"QORV_LINE", line}}});
+}
+
+bool isOfPatches(const Location& gitDirectory) {
+    return HostFiles::readRegularFile(gitDirectory.child("rebase-apply/original-commit")).has_value();
+}
+
+}  // namespace
+
+std::optional<RebaseStop> rebaseStop(const Location& repo) {
+    const auto directory = gitDirectory(repo);
+    if (!directory || currentOperation(*directory) != RepoOperation::rebase) return {};
+    RebaseStop stop = isOfPatches(*directory) ? stopOfPatches(directory->child("rebase-apply"), repo)
+                                              : stopOfMerges(directory->child("rebase-merge"));
+    if (!stop.commit.isEmpty())
+        stop.what = quietly([&] { return run({"log", "-1", "--format=%s", stop.commit, "--"}, repo).trimmed(); });
+    return stop;
+}
+
+void clearHalfApplied(const Location& repo) {
+    const auto stop = rebaseStop(repo);
+    if (!stop || stop->reason != Reason::notApplied || stop->isNext) return;
+    const QStringList paths = WorkingTree::changesBetween(stop->commit + '^', stop->commit, repo).keys();
+    const IndexEntryMap committed = WorkingTree::indexEntries(paths, repo), present = versionsOnDisk(paths, repo);
+    const IndexEntryMap before = versionsIn(stop->commit + '^', paths, repo), after = versionsIn(stop->commit, paths, repo),
+                        applied = joinVersions(before, committed, after, repo).versions;
+    // Git deletes a file before it writes it anew, or begins with an empty one.
+    const auto isHalf = [&](const QString& path) {
+        const auto& now = present[path];
+        return !now || WorkingTree::isEmptyFile(now) || now == applied.value(path);
+    };
+    IndexEntryMap written;
+    for (const QString& path : paths)
+        if (present[path] != committed[path] && isHalf(path)) written.insert(path, committed[path]);
+    writeVersions(written, repo);
+    WorkingTree::refreshIndex(repo);
+}
+
+void applyOnceMore(const RebaseStop& stop, const Location& repo) {
+    if (stop.reason != Reason::notApplied || stop.isNext) return;
+    const Location directory = gitDirectory(repo).value();
+    if (isOfPatches(directory)) return void(runData({"cherry-pick", "--no-commit", stop.commit}, repo));
+    editList("{ printf '%s\\n' \"$QORV_LINE\"; cat \"$1\"; }", commands(directory.child("rebase-merge"), "done").last(), repo);
+}
+
+void leaveOut(const RebaseStop& stop, const Location& repo) {
+    if (stop.reason == Reason::notApplied && stop.isNext) editList("sed '/^[^#]/{x;s/^/x/;/^x$/{x;d;};x;}' \"$1\"", {}, repo);
+}
+
+}  // namespace qorv::Git
