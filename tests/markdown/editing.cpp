@@ -413,6 +413,9 @@ TEST_F(MarkdownEditing, WhatIsCutOutAndPastedAtOnceIsThereAgain) {
 
 TEST_F(MarkdownEditing, LinesStayLinesWhereverTheyComeIn) {
     const std::tuple<const char16_t*, const char16_t*, const char16_t*> cases[] = {
+        {u"- a‸\n- b", u"x\n\ny\n\n- z", u"- ax\n\n  y\n\n  - z‸\n- b"},
+        {u"> a ‸b", u"x\n\ny\n", u"> a x\n>\n> y\n> ‸b"},
+        {u"See‹ this›", u"https://a.org", u"See [this](https://a.org)‸"},
         {u"wo‸rd", u"1. a\n2. b", u"wo\n\n1. a\n2. b‸\n\nrd"},
         {u"two ‸words", u"```sh\nls\n```", u"two\n\n```sh\nls\n```‸\n\nwords"},
         {u"- a ‸b\n- c", u"- x\n- y", u"- a\n- x\n- y‸\n- b\n- c"},

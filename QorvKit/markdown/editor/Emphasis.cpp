@@ -193,16 +193,16 @@ std::optional<MarkdownStep> wrap(const QString& text, const Range& selection, co
 
 std::optional<MarkdownStep> link(const MarkdownDocument& document, const QString& text, const Range& selection,
                                  const QString& pasted) {
-    const QString address = trim(pasted).toString(), words = text.sliced(selection.from, selection.length());
-    if (selection.isEmpty() || words.contains(u'\n') || !isWebAddress(address) || isWebAddress(trimBlanks(words).toString()))
-        return {};
+    const Range place = withoutBlanks(text, selection);
+    const QString address = trim(pasted).toString(), words = text.sliced(place.from, place.length());
+    if (place.isEmpty() || words.contains(u'\n') || !isWebAddress(address) || isWebAddress(words)) return {};
     const bool isInCode = document.lines[size_t(document.lineIndex(selection.from))].kind == MarkdownDocument::Kind::code ||
                           std::ranges::any_of(document.spans, [&](const auto& span) {
                               return span.style == Style::code && span.start <= selection.from && selection.to <= span.end;
                           });
     if (isInCode) return {};
     const QString target = isBalanced(address, u'(', u')') ? address : u'<' + address + u'>';
-    return MarkdownStep::replacing(selection, u'[' + withoutBrackets(words) + u"]("_qs + target + u')');
+    return MarkdownStep::replacing(place, u'[' + withoutBrackets(words) + u"]("_qs + target + u')');
 }
 
 int breakPlace(const MarkdownDocument& document, const QString& text, int caret) {

@@ -218,7 +218,11 @@ MarkdownStep pastedLines(const MarkdownDocument& document, QStringView text, con
                           : hasRest ? !coming.apart.isEmpty() || isWhole
                                     : coming.isBlock;
     if (areLines) return amongLines(document, text, place, coming, isStart, hasRest);
-    return MarkdownStep::replacing(place, hasRest && !isStart && !coming.marks ? pasted + coming.apart : pasted);
+    // Paragraphs stay in the item or quote that they come into.
+    const QString start = furtherLine(document, text, index);
+    QString lines = moved(pasted, 0, start);
+    if (hasRest && isWhole) lines += start.sliced(withoutEndBlanks(start).size());
+    return MarkdownStep::replacing(place, hasRest && !isStart && !coming.marks ? lines + coming.apart : lines);
 }
 
 std::optional<MarkdownStep> pastedRows(const MarkdownDocument& document, QStringView text, int caret, const QString& pasted) {
