@@ -65,6 +65,7 @@ std::span<const MarkdownDocument::Alignment> MarkdownDocument::alignments(const 
 }
 
 std::span<const Range> MarkdownDocument::cells(const Table& table, int row) const {
+    Q_ASSERT(row < table.rows());
     const size_t index = table.firstRow + row;
     const size_t to = index + 1 < rowStarts.size() ? rowStarts[index + 1] : allCells.size();
     return std::span(allCells).subspan(rowStarts[index], to - rowStarts[index]);

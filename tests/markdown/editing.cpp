@@ -313,6 +313,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"a | b\n--|--\nc‸", u"⇥ \"d", u"a | b\n--|--\nc | d‸ |"},
         {u"| a | b |\n|---|---|\n| c‸ |", u"⇥ ⌘B \"d", u"| a | b |\n|---|---|\n| c | **d‸** |"},
         {u"| a | b |\n|---|---|\n| c‸ |", u"⇥ \"d ⌘Z", u"| a | b |\n|---|---|\n| c |‸"},
+        // What is left of a row may be none.
+        {u"| a |\n|---|\n| b |\n‸x- c", u"⌦", u"| a |\n|---|\n| b |\n‸- c"},
         // One can write a table as in any other editor.
         {u"| a | b |\n|---|---|‸", u"↩ \"|c|d| ↩ \"|e|f| ↩ ↩ \"text", u"| a | b |\n|---|---|\n|c | d |\n| e | f |\n\ntext‸"},
         {u"a | b\n--|--‸", u"↩ \"c Space \"| Space \"d", u"a | b\n--|--\nc | d‸ |"},

@@ -127,7 +127,9 @@ void MarkdownTextView::deleteInCell(Range gone, Kind kind) {
         return apply({{{{range.from, pipe}, rest}}, step.selection}, kind);
     }
     replaceText({positionOf(gone.from), positionOf(gone.to), {}}, kind);
-    if (!openCell()) enterCell(cell.table, cell.row, cell.column, true);       // behind a pipe that had to come
+    const int line = editorSelection()->head.row;
+    const auto table = tableOfLine(page.document(), line);                     // what is left may be no row any more
+    if (!openCell() && table) enterCell(*table, tableRowOfLine(page.document(), line), cell.column, true);
 }
 
 // A step over a word ends with the cell; a selection goes on from there.
