@@ -7,6 +7,8 @@
 #include "platform/text/hash.h"
 #include "support/sshd.h"
 
+#include <thread>
+
 namespace qorv {
 namespace {
 
@@ -212,7 +214,11 @@ TEST_F(UnsavedTextsTest, AreSafeBeforeTheProgramEndsAlsoWhereTheyHaveJustGivenWa
         bool isSecure = !mayWait;
         if (mayWait) spawn([&]() -> Task<> { co_await UnsavedTexts::all().secure(), isSecure = true; });
         else UnsavedTexts::all().secureAndWait();
-        EXPECT_TRUE(test::waitFor([&] { return clock.advance(5ms), isSecure; }));
+        EXPECT_TRUE(test::waitFor([&] {
+            std::this_thread::sleep_for(5ms);      // the writing worker has real time only
+            clock.advance(5ms);
+            return isSecure;
+        }));
         ASSERT_EQ(copies().size(), 1);
         EXPECT_THAT(files::read(copies().first(), 1 << 20).bytes.toStdString(), HasSubstr("\nmy two\n"));
         kill();
