@@ -246,9 +246,15 @@ void EditorSession::uniteLastSteps() {
 }
 
 bool EditorSession::canMerge(const Change& last, const Change& next, Kind kind) const {
+    // In a table's cell a blank comes along behind the first letter.
+    const auto isBehindLast = [&] {
+        const int blanks = last.insertedEnd.column - next.from.column;
+        return next.from == last.insertedEnd ||
+               (next.from.row == last.insertedEnd.row && blanks > 0 && blanks < last.inserted.size() &&
+                trimBlanks(QStringView(last.inserted).last(blanks)).isEmpty());
+    };
     switch (kind) {
-        case Kind::typing:
-            return trimBlanks(next.removed).isEmpty() && next.from == last.insertedEnd && !next.inserted.contains(u'\n');
+        case Kind::typing: return trimBlanks(next.removed).isEmpty() && isBehindLast() && !next.inserted.contains(u'\n');
         case Kind::deleting: return last.insertedEnd == next.removedEnd || (next.inserted.isEmpty() && last.from == next.from);
         case Kind::other: return false;
     }

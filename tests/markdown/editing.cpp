@@ -312,7 +312,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| a | b |\n|---|---|\n| c‸ |", u"→ ←", u"| a | b |\n|---|---|\n| c‸ |"},
         {u"a | b\n--|--\nc‸", u"⇥ \"d", u"a | b\n--|--\nc | d‸ |"},
         {u"| a | b |\n|---|---|\n| c‸ |", u"⇥ ⌘B \"d", u"| a | b |\n|---|---|\n| c | **d‸** |"},
-        {u"| a | b |\n|---|---|\n| c‸ |", u"⇥ \"d ⌘Z", u"| a | b |\n|---|---|\n| c |‸"},
+        {u"| a | b |\n|---|---|\n| c‸ |", u"⇥ \"de ⌘Z", u"| a | b |\n|---|---|\n| c |‸"},
+        {u"| a | b |\n|---|---|\n| c‸ ||", u"⇥ \"de ⌘Z", u"| a | b |\n|---|---|\n| c |‸|"},
         // What is left of a row may be none.
         {u"| a |\n|---|\n| b |\n‸x- c", u"⌦", u"| a |\n|---|\n| b |\n‸- c"},
         // One can write a table as in any other editor.
