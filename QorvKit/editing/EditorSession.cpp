@@ -345,10 +345,10 @@ std::optional<EditorSession::Joined> EditorSession::join(const EditableText& tex
         changes->clear();
     }
     const auto carryOut = [&](const TheirChange& change) {
-        const Change made = lineChange(change, int(lines().size()));
-        joined.outcomes.append(write(made.from, made.removedEnd, made.inserted));
-        if (selection) selection = keptSelection(*selection, change.gone, change.text, change.lines.start);
-        return made;
+        const PlacedChange placed{change, lineChange(change, lines())};
+        joined.outcomes.append(write(placed.made.from, placed.made.removedEnd, placed.made.inserted));
+        if (selection) selection = keptSelection(*selection, placed);
+        return placed;
     };
     // Always the lowest first, so that the others stay where they are.
     QList<TheirChange> contested;
@@ -363,12 +363,11 @@ std::optional<EditorSession::Joined> EditorSession::join(const EditableText& tex
     }
     for (const TheirChange& change : *changes | std::views::reverse) {
         if (change.kind == TheirChange::Kind::Contested) continue;
-        carryOut(change);
-        sinkChange(change, int(lines().size()), undoStack, redoStack);
+        sinkChange(carryOut(change), undoStack, redoStack);
     }
     if (!contested.isEmpty()) {
         Group step{.selectionBefore = selection.value_or(Selection()), .author = Group::Author::Elsewhere, .hidesUnsaved = true};
-        for (const TheirChange& change : contested) step.changes.append(carryOut(change));
+        for (const TheirChange& change : contested) step.changes.append(carryOut(change).made);
         step.selectionAfter = selection.value_or(Selection());
         push(std::move(step));
         groupOpen = false;
@@ -431,10 +430,9 @@ bool EditorSession::restoreHistory(const History& history) {
     redoStack = history.redo;
     hasEdits = true;
     if (endsOpen) closeEnd(history.lines);
-    int count = int(left.size());
     for (const TheirChange& change : *changes | std::views::reverse) {
-        count += change.lines.growth();
-        sinkChange(change, count, undoStack, redoStack);
+        sinkChange({change, lineChange(change, left)}, undoStack, redoStack);
+        splice(left, change.lines.start, change.lines.removed, change.text);
     }
     return true;
 }

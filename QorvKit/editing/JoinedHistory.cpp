@@ -3,7 +3,6 @@
 #include "editing/KeptSelection.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace qorv {
 
@@ -13,82 +12,94 @@ using Change = EditorSession::Change;
 using Group = EditorSession::Group;
 using Author = Group::Author;
 
-constexpr int lineEnd = std::numeric_limits<int>::max();               // a column; whoever applies a change clamps it
-
-// The lines that a change replaces, without those that it only ends at.
-LineEdit linesOf(const Change& change) {
-    const int removed = change.removedEnd.row - change.from.row, inserted = change.insertedEnd.row - change.from.row;
-    if (change.from.column == lineEnd) return {change.from.row + 1, removed, inserted};
-    const bool areWhole = change.from.column == 0 && change.removedEnd.column == 0 && change.insertedEnd.column == 0;
-    return areWhole ? LineEdit{change.from.row, removed, inserted} : LineEdit{change.from.row, removed + 1, inserted + 1};
+// Where a text ends that begins at this place.
+TextPosition endOf(TextPosition from, QStringView text) {
+    const qsizetype lastBreak = text.lastIndexOf(u'\n');
+    const int column = int(text.size() - lastBreak - 1);
+    return lastBreak < 0 ? TextPosition{from.row, from.column + column} : TextPosition{from.row + int(text.count(u'\n')), column};
 }
 
-void shift(Change& change, int rows) {
-    for (TextPosition* place : {&change.from, &change.removedEnd, &change.insertedEnd}) place->row += rows;
+void place(Change& change, TextPosition from) {
+    change.from = from;
+    change.removedEnd = endOf(from, change.removed);
+    change.insertedEnd = endOf(from, change.inserted);
 }
 
-struct Place {
-    TheirChange change;
-    int lineCount = 0;                             // of the text that it was made in, with the change
-};
+// Where a place goes when the text in front of it ends elsewhere.
+TextPosition moved(TextPosition place, TextPosition before, TextPosition after) {
+    const int columns = place.row == before.row ? after.column - before.column : 0;
+    return {place.row + after.row - before.row, place.column + columns};
+}
+
+void move(PlacedChange& placed, TextPosition from) {
+    placed.change.lines.start += from.row - placed.made.from.row;
+    place(placed.made, from);
+}
+
+// They meet at the end of a line: neither touches the words of the other.
+bool isLineBetween(const Change& first, const Change& second) {
+    const auto ends = [](const QString& text) { return text.isEmpty() || text.endsWith(u'\n'); };
+    const auto begins = [](const QString& text) { return text.isEmpty() || text.startsWith(u'\n'); };
+    return (ends(first.removed) && ends(first.inserted)) || (begins(second.removed) && begins(second.inserted));
+}
 
 enum class Way { Undo, Redo };
 
 // A change that was made after a step (or, where that may be done again, in its place) and one that was made the other way round
-// lead to the same text when they lie in different lines. Moves the step past it; none: it stays as it was.
-std::optional<Place> pass(Group& step, Place theirs, Way way) {
+// lead to the same text when neither lies within the other. Moves the step past it; none: it stays as it was.
+std::optional<PlacedChange> pass(Group& step, PlacedChange theirs, Way way) {
     const bool isStoredOtherwise = step.storage && (step.storage->first.crlf || step.storage->second.crlf);
     if (isStoredOtherwise) return {};
-    LineEdit& lines = theirs.change.lines;
-    const int entered = lines.start;
-    const qsizetype count = step.changes.size();
-    std::vector<int> shifts(static_cast<size_t>(count));
+    QList<Change> changes = step.changes;
+    const PlacedChange entered = theirs;
+    const qsizetype count = changes.size();
     for (qsizetype i = 0; i < count; ++i) {
-        const qsizetype at = way == Way::Undo ? count - 1 - i : i;
-        const Change& change = step.changes.at(at);
-        if (!change.removedEndings.isEmpty()) return {};
-        const LineEdit own = linesOf(change);
-        const int here = way == Way::Undo ? own.inserted : own.removed, beyond = own.removed + own.inserted - here;
-        int& rows = shifts[size_t(at)];
-        if (lines.start + lines.removed <= own.start)
-            rows = lines.growth();
-        else if (lines.start >= own.start + here)
-            lines.start += beyond - here;
+        Change& own = changes[way == Way::Undo ? count - 1 - i : i];
+        if (!own.removedEndings.isEmpty()) return {};
+        const TextPosition here = way == Way::Undo ? own.insertedEnd : own.removedEnd;
+        const TextPosition beyond = way == Way::Undo ? own.removedEnd : own.insertedEnd;
+        const Change& made = theirs.made;
+        const bool onlyAdds = made.removed.isEmpty();
+        if (made.removedEnd < own.from || (made.removedEnd == own.from && (onlyAdds || isLineBetween(made, own))))
+            place(own, moved(own.from, made.removedEnd, made.insertedEnd));
+        else if (made.from > here || (made.from == here && (onlyAdds || isLineBetween(own, made))))
+            move(theirs, moved(made.from, here, beyond));
         else
             return {};
-        // Both ends of the change still need a line to stand in.
-        const int last = way == Way::Undo ? change.insertedEnd.row : change.removedEnd.row;
-        if (change.from.row + rows < 0 || last + rows >= theirs.lineCount) return {};
-        theirs.lineCount += beyond - here;
     }
-    for (qsizetype i = 0; i < count; ++i) shift(step.changes[i], shifts[size_t(i)]);
-    const auto keep = [&](EditorSession::Selection& mark, int start) {
-        mark = keptSelection(mark, theirs.change.gone, theirs.change.text, start);
-    };
-    keep(step.selectionAfter, way == Way::Undo ? entered : lines.start);
-    keep(step.selectionBefore, way == Way::Undo ? lines.start : entered);
+    step.changes = changes;
+    step.selectionAfter = keptSelection(step.selectionAfter, way == Way::Undo ? entered : theirs);
+    step.selectionBefore = keptSelection(step.selectionBefore, way == Way::Undo ? theirs : entered);
     return theirs;
+}
+
+void passRedo(QList<Group>& redo, PlacedChange theirs) {
+    for (qsizetype next = redo.size() - 1; next >= 0; --next) {
+        const auto behind = pass(redo[next], theirs, Way::Redo);
+        if (!behind) return redo.remove(0, next + 1);
+        theirs = *behind;
+    }
 }
 
 }  // namespace
 
-Change lineChange(const TheirChange& change, int lineCount) {
+Change lineChange(const TheirChange& change, const QStringList& lines) {
     const auto& [start, removed, inserted] = change.lines;
-    const QStringList& gone = change.gone;
-    const QString before = gone.join(u'\n'), after = change.text.join(u'\n');
-    const auto endOf = [start](const QStringList& lines) {
-        return TextPosition{start + int(lines.size()) - 1, lines.isEmpty() ? lineEnd : int(lines.last().size())};
+    const QString before = change.gone.join(u'\n'), after = change.text.join(u'\n');
+    const auto made = [](TextPosition from, const QString& removed, const QString& inserted) {
+        Change change{.removed = removed, .inserted = inserted};
+        place(change, from);
+        return change;
     };
-    if ((removed > 0 && inserted > 0) || removed == lineCount)
-        return {.from = {start, 0}, .removedEnd = endOf(gone),
-                .insertedEnd = inserted > 0 ? endOf(change.text) : TextPosition{start, 0},
-                .removed = before, .inserted = after};
+    if (change.column) return made({start, *change.column}, {}, after.sliced(*change.column, after.size() - before.size()));
+    if ((removed > 0 && inserted > 0) || removed == lines.size()) return made({start, 0}, before, after);
     // Behind the line above, so that whoever keeps a line at its height knows that the next one has moved.
-    if (start > 0)
-        return {.from = {start - 1, lineEnd}, .removedEnd = endOf(gone), .insertedEnd = endOf(change.text),
-                .removed = removed > 0 ? u'\n' + before : QString(), .inserted = inserted > 0 ? u'\n' + after : QString()};
-    return {.from = {0, 0}, .removedEnd = {removed, 0}, .insertedEnd = {inserted, 0},
-            .removed = removed > 0 ? before + u'\n' : QString(), .inserted = inserted > 0 ? after + u'\n' : QString()};
+    const auto whole = [&](int count, const QString& text) {
+        if (count == 0) return QString();
+        return start > 0 ? u'\n' + text : text + u'\n';
+    };
+    const TextPosition from = start > 0 ? TextPosition{start - 1, int(lines[start - 1].size())} : TextPosition();
+    return made(from, whole(removed, before), whole(inserted, after));
 }
 
 Change changeBetween(const QStringList& before, const QStringList& after) {
@@ -97,38 +108,38 @@ Change changeBetween(const QStringList& before, const QStringList& after) {
     while (start < most && before[start] == after[start]) ++start;
     while (end < most - start && before[before.size() - 1 - end] == after[after.size() - 1 - end]) ++end;
     const int removed = int(before.size()) - start - end, inserted = int(after.size()) - start - end;
-    return lineChange({{start, removed, inserted}, before.mid(start, removed), after.mid(start, inserted)}, int(before.size()));
+    return lineChange({{start, removed, inserted}, before.mid(start, removed), after.mid(start, inserted)}, before);
 }
 
-void sinkChange(const TheirChange& change, int lineCount, QList<Group>& undo, QList<Group>& redo) {
-    Place place{change, lineCount};
-    for (qsizetype next = redo.size() - 1; next >= 0; --next) {
-        if (const auto behind = pass(redo[next], place, Way::Redo)) {
-            place = *behind;
-            continue;
-        }
-        redo.remove(0, next + 1);
-        break;
-    }
+EditorSession::Selection keptSelection(const EditorSession::Selection& selection, const PlacedChange& placed) {
+    const auto& [change, made] = placed;
+    const bool onlyRemoves = made.inserted.isEmpty();
+    if (!change.column && !onlyRemoves) return keptSelection(selection, change.gone, change.text, change.lines.start);
+    const auto kept = [&](TextPosition at) {
+        if (at < made.from) return at;
+        return at < made.removedEnd ? made.from : moved(at, made.removedEnd, made.insertedEnd);
+    };
+    return {kept(selection.anchor), kept(selection.head)};
+}
 
-    place = {change, lineCount};
+void sinkChange(const PlacedChange& latest, QList<Group>& undo, QList<Group>& redo) {
+    passRedo(redo, latest);
+    PlacedChange theirs = latest;
     for (qsizetype last = undo.size() - 1; last >= 0; --last) {
         Group& step = undo[last];
-        if (const auto below = pass(step, place, Way::Undo)) {
-            place = *below;
+        if (const auto below = pass(step, theirs, Way::Undo)) {
+            theirs = *below;
             continue;
         }
-        const LineEdit& lines = place.change.lines;
-        const Change recorded = lineChange(place.change, place.lineCount - lines.growth());
         // What a formatter does to one's own words goes with them, and another program's work on the same lines is one step.
-        if (change.kind == TheirChange::Kind::Formatting || step.author == Author::Elsewhere) {
-            step.changes.append(recorded);
-            step.selectionAfter = keptSelection(step.selectionAfter, change.gone, change.text, lines.start);
+        if (theirs.change.kind == TheirChange::Kind::Formatting || step.author == Author::Elsewhere) {
+            step.changes.append(theirs.made);
+            step.selectionAfter = keptSelection(step.selectionAfter, theirs);
         } else {
-            const TextPosition start{lines.start, 0};
+            const TextPosition start{theirs.change.lines.start, 0};
             const EditorSession::Selection caret{start, start};
-            undo.insert(last + 1,
-                        {.changes = {recorded}, .selectionBefore = caret, .selectionAfter = caret, .author = Author::Elsewhere});
+            undo.insert(last + 1, {.changes = {theirs.made}, .selectionBefore = caret, .selectionAfter = caret,
+                                   .author = Author::Elsewhere});
         }
         return;
     }

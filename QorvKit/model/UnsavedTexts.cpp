@@ -21,10 +21,10 @@ constexpr int mostHidden = 8;                              // of one text; besid
 bool isOf(const EditorSession& text, const Location& root, const QString& path) { return text.root == root && text.path == path; }
 
 // The lowest first, so that the others stay where they are.
-QList<EditorSession::Edit> editsFor(const QList<TheirChange>& changes, int lineCount) {
+QList<EditorSession::Edit> editsFor(const QList<TheirChange>& changes, const QStringList& lines) {
     QList<EditorSession::Edit> edits;
     for (const TheirChange& change : changes | std::views::reverse) {
-        const auto made = lineChange(change, lineCount);
+        const auto made = lineChange(change, lines);
         edits.append({made.from, made.removedEnd, made.inserted});
     }
     return edits;
@@ -42,7 +42,7 @@ UnsavedTexts::Text sessionOf(const SpareText& spare) {
     const bool isStoredAlike = !before.crlf && !spare.typed.crlf && before.format.newline == spare.typed.format.newline;
     const auto changes = isStoredAlike ? theirChanges(before.lines, before.lines, spare.typed.lines, {}) : std::nullopt;
     if (changes) {
-        text->replaceBatch(editsFor(*changes, int(before.lines.size())), {}, {});
+        text->replaceBatch(editsFor(*changes, before.lines), {}, {});
         text->setFinalNewline(spare.typed.format.finalNewline);
     } else {
         text->adoptDiskText(spare.typed, spare.before, {});

@@ -163,7 +163,7 @@ TEST_F(Joining, PutsTheLinesOfBothInOneText) {
         {"only the same line", "a\nb\n", "X\nb\n", "Y\nb\n", "Y\nb\n", true, false},
         {"theirs goes on where ours ended", "a\nb\n", "a\nb hel\n", "a\nb hello\n", "a\nb hello\n", false, false},
         {"theirs has what was deleted here", "a\nb hello\n", "a\nb\n", "a\nb hello!\n", "a\nb hello!\n", true, false},
-        {"insertions at one place", "a\nb\n", "a\nours\nb\n", "a\ntheirs\nb\n", "a\ntheirs\nb\n", true, false},
+        {"insertions at one place", "a\nb\n", "a\nours\nb\n", "a\ntheirs\nb\n", "a\ntheirs\nours\nb\n"},
         {"empty lines that change places around theirs", "a\nb\n\nc\n", "\nb\nnew\nc\n", "a\nB\n\nc\n", "\nB\nnew\nc\n"},
         {"the same change", "a\nb\n", "a\nB\n", "a\nB\n", "a\nB\n", false, false},
         {"blanks in lines typed into", "a = 1\nb = 2\n", "a = 1 + 1\nb = 2\n", "a=1\nb=2\n", "a = 1 + 1\nb=2\n"},
@@ -221,7 +221,7 @@ TEST_F(Joining, TakesAFormattersWorkWithoutLosingThePlace) {
         {"and in the next one", "let a=f(1)", "let a=f(1)\nlet b|", "let a = f(1);", "let a = f(1);\nlet b|"},
         {"a comma that goes", "f(a,|)", "", "f(a)", "f(a,|)"},
         {"an empty line that goes", "f(a)\n|\nend", "", "f(a);\nend", "f(a);\n|\nend"},
-        {"a bracket that another program takes away", "if (a) {\n  b\n}|\nc", "", "b\nc", "b\n|c"},
+        {"a bracket that another program takes away", "if (a) {\n  b\n}|\nc", "", "b\nc", "b|\nc"},
         {"beside a real change", "var a=1\nlet b=2|", "", "const a = 1\nlet b = 2", "const a = 1\nlet b = 2|"},
         {"in lines typed into beside a real change", "var a=1\nlet b=2", "var a=1\nlet b=2+3|", "const a = 1\nlet b = 2",
          "const a = 1\nlet b=2+3|"},
@@ -244,6 +244,50 @@ TEST_F(Joining, TakesAFormattersWorkWithoutLosingThePlace) {
         const auto [joined, now] = placed(one.joined);
         EXPECT_EQ(saved(*session), joined);
         EXPECT_EQ(session->selection, now);
+    }
+}
+
+// Wherever it was. "|" is the caret; undo takes back one's own words alone.
+TEST_F(Joining, KeepsWhatBothHaveAdded) {
+    struct Case {
+        const char *name, *base, *ours, *theirs, *joined;
+        std::optional<const char*> undone = {};    // none: their text
+    };
+    const Case cases[] = {
+        {"an item each", "- a\n- b", "- a\n- b\n- mine|", "- a\n- b\n- theirs", "- a\n- b\n- theirs\n- mine|"},
+        {"an item that is only begun", "- a", "- a\n- |", "- a\n- theirs", "- a\n- theirs\n- |"},
+        {"one that begins alike", "- a", "- a\n- th|", "- a\n- theirs", "- a\n- theirs\n- th|"},
+        {"at the top", "a", "mine|\na", "theirs\na", "theirs\nmine|\na"},
+        {"in the middle", "a\nb", "a\nmine|\nb", "a\ntheirs\n\nb", "a\ntheirs\n\nmine|\nb"},
+        {"paragraphs", "a", "a\n\nmine|", "a\n\none\n\ntwo", "a\n\none\n\ntwo\n\nmine|"},
+        {"at both ends of a line", "line", "line mine|", "oline", "oline mine|"},
+        {"at one end of a line", "line", "line mine|", "line theirs", "line theirs mine|"},
+        {"in front of a line", "1", "mine-|1", "theirs-1", "theirs-mine-|1"},
+        {"in every line", "a b\nc d\ne", "a b\nc mine| d\ne", "> a b\n> c d\n> e", "> a b\n> c mine| d\n> e"},
+        {"the end of a line and new ones", "a\nb", "a mine|\nb", "a\nnew\n> b", "a mine|\nnew\n> b"},
+        {"a line and new ones, both", "a\nb", "a mine\nmy|\nb", "a theirs\nnew\n> b", "a theirs mine\nnew\nmy|\n> b",
+         "a theirs mine\nmy\n> b"},                // those within one's own are a step
+        {"an empty line", "a\n\nb", "a\nmine|\nb", "a\ntheirs\nb", "a\ntheirs\nmine|\nb", "a\ntheirs\n\nb"},
+        {"Chinese", "你好世界", "你好我的|世界", "大家你好世界。", "大家你好我的|世界。"},
+    };
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.name);
+        open(one.base);
+        QString ours = one.ours;
+        const auto caret = markedPlace(ours);
+        const QString before = one.base, after = ours.remove('|');
+        const qsizetype start = std::ranges::mismatch(before, after).in1 - before.begin();
+        const TextPosition place = session->positionAtOffset(int(start));
+        session->edit({place, place, after.mid(start, after.size() - before.size())}, Kind::typing, {place, place});
+        ASSERT_EQ(saved(*session), after);
+        session->select(caret);
+        EXPECT_TRUE(join(one.theirs));
+        EXPECT_TRUE(session->isDirty());
+        QString joined = one.joined;
+        EXPECT_EQ(session->selection, markedPlace(joined));
+        EXPECT_EQ(saved(*session), joined.remove('|'));
+        EXPECT_EQ(undone(), one.undone.value_or(one.theirs));
+        EXPECT_EQ(redone(), joined);
     }
 }
 

@@ -1,5 +1,6 @@
 // Somebody types, undoes and reverts in two files, goes from one to the other, while others write the same files, stage and
-// commit. Beside it runs the simplest model of a text: a string, and those to go back to.
+// commit. Beside it runs the simplest model of a text: a string, and those to go back to. Where both only add, wherever that is,
+// no model is needed: every word has to be there, once.
 //
 // QORV_TYPING_STEPS lets it run for longer, QORV_TYPING_SEED with other random numbers.
 
@@ -177,5 +178,85 @@ TEST_F(RandomTyping, AgreesWithASimpleModel) {
         if (!editor()->base) continue;             // shown alone
         const QString base = *editor()->base;
         EXPECT_EQ(base.endsWith('\n') ? base.chopped(1) : base, repository.git({"show", version})) << latest();
+    }
+}
+
+struct BothAdding : RandomTyping {
+    QStringList added;
+
+    QString word(const char* whose) { return added.emplaceBack(QString("%1%2").arg(whose).arg(++words)); }
+    void typeOn() {
+        if (upTo(3, random) == 0) {
+            const int row = upTo(int(editor()->lines().size()) - 1, random), length = int(editor()->lines()[row].size());
+            container.canvas->placeCaret(row, upTo(1, random) ? length : 0);
+        }
+        const TextPosition caret = editor()->selection->head;
+        const bool isAtEnd = caret.column == editor()->lines()[caret.row].size();
+        const QString text = (upTo(2, random) ? " " : "\n") + word("mine") + (isAtEnd ? "" : " ");
+        log.append(QString("type %1,%2 %3").arg(caret.row).arg(caret.column).arg(text));
+        editor()->change(caret.row, [&] {
+            const auto outcome = editor()->edit({caret, caret, text}, EditorSession::Kind::typing, *editor()->selection);
+            editor()->selection = EditorSession::Selection{outcome.end, outcome.end};
+            return QList{outcome};
+        });
+    }
+    void add() {
+        QStringList lines = QString(repository.read("a")).split('\n');
+        const int line = upTo(int(lines.size()) - 2, random);
+        const QString text = word("theirs");
+        switch (upTo(4, random)) {
+            case 0: lines.prepend(text); break;
+            case 1: lines.insert(lines.size() - 1, text); break;
+            case 2: lines.insert(line, text); break;
+            case 3: lines[line].prepend(text + ' '); break;
+            default: lines[line].append(' ' + text);
+        }
+        log.append("they add " + text + " near " + QString::number(line));
+        repository.write("a", lines.join('\n').toUtf8());
+    }
+    void stash() {
+        store->viewer->typed->save();
+        if (repository.status({"diff", "--quiet"}) == 0) return;
+        log.append("stash");
+        repository.git({"stash", "--quiet"});
+        refresh(*project);
+        for (int times = upTo(2, random); times > 0; --times) typeOn();
+        log.append("stash pop");
+        if (repository.status({"stash", "pop", "--quiet"}) == 0) return;
+        // On a slow machine what was typed has been saved by now: Git keeps aside what it has there.
+        repository.git({"stash", "drop", "--quiet"});
+        added.removeIf([text = this->typed()](const QString& word) { return !text.contains(word); });
+    }
+};
+
+TEST_F(BothAdding, LoseNoWord) {
+    open({{"a", "one\n\ntwo three\n- four\n"}}, {});
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    show("a");
+    container.canvas->placeCaret(0, 3);
+    const int steps = std::max(100, qEnvironmentVariableIntValue("QORV_TYPING_STEPS"));
+    for (int i = 0; i < steps; ++i) {
+        switch (upTo(9, random)) {
+            case 0: stash(); break;
+            case 1: refresh(*project); break;
+            case 2: runGit(); break;
+            case 3: case 4: add(); break;
+            default: typeOn();
+        }
+        ASSERT_TRUE(waitFor([&] { return editor() != nullptr; })) << latest();
+        if (i % 5) continue;
+        QString missing;
+        EXPECT_TRUE(waitFor([&] {                  // what others have taken back may bring more to save
+            refresh(*project);
+            if (store->viewer->typed->save() != TextState::saved) return false;
+            const QString text = repository.read("a");
+            const auto lost = std::ranges::find_if(added, [&](const QString& word) {
+                return text.count(QRegularExpression(word + "(?!\\d)")) != 1;
+            });
+            missing = lost == added.end() ? QString() : *lost;
+            return missing.isEmpty();
+        })) << missing.toStdString() << '\n' << latest() << '\n' << repository.read("a").toStdString();
+        if (HasFailure()) return;
     }
 }
