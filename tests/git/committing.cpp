@@ -254,7 +254,7 @@ TEST_F(Committing, SurvivesACancelDuringTheLastHook) {
 // Git reads the index again after the hook. Without one it would commit that all files are gone.
 TEST_F(Committing, EndsInGoodOrderWithoutTheProgram) {
     repo.commit("base", "file", "1");
-    hook("pre-commit", "touch .git/reached\nwhile [ ! -e .git/go-on ]; do sleep 0.01; done\n");
+    hook("pre-commit", "touch .git/reached\nwhile [ -d .git -a ! -e .git/go-on ]; do sleep 0.01; done\n");
     const test::Host host;
     const QString temporary = processTemporaryFolder();
     for (const auto& [name, place] : {std::pair("here", here), std::pair("there", host.location(repo.path()))}) {

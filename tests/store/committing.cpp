@@ -186,7 +186,7 @@ TEST_F(Commits, BringsTheIndexUpToDateOnceItIsFree) {
 // other repositories goes on.
 TEST_F(Commits, HasTheRepositoryToItself) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);
-    addHook("pre-commit", "touch .git/waiting; while [ ! -e .git/go ]; do sleep 0.05; done\n");
+    addHook("pre-commit", "touch .git/waiting; while [ -d .git -a ! -e .git/go ]; do sleep 0.05; done\n");
     Staging::stageFiles(*store, {{project, {change("a")}}}, true);
     settle();
     project->commitMessage.set("Slow");

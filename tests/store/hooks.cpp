@@ -16,6 +16,9 @@
 using namespace qorv;
 using namespace qorv::test;
 
+// Ends with the repository, too: a test may be killed.
+constexpr char waitForGo[] = "while [ -d .git -a ! -e .git/go ]; do sleep 0.01; done";
+
 struct Hooks : Commits {
     CodeScrollContainer container;
 
@@ -36,10 +39,10 @@ struct Hooks : Commits {
     // Ends when `goOn` is called, and refuses when somebody has touched `b` by then.
     void addHookThatPutsAside(const QByteArray& file, const QString& name = "pre-commit") const {
         const QByteArray script = "cp FILE .git/aside; git show HEAD:FILE >FILE; touch .git/waiting\n"
-                                  "while [ ! -e .git/go ]; do sleep 0.01; done\n"
+                                  "WAIT\n"
                                   "git diff --quiet HEAD -- FILE || { echo somebody has changed it >&2; exit 1; }\n"
                                   "cp .git/aside FILE\n";
-        addHook(name, QByteArray(script).replace("FILE", file));
+        addHook(name, QByteArray(script).replace("FILE", file).replace("WAIT", waitForGo));
     }
     void beginCommit() const {
         project->commitMessage.set("One");
@@ -113,7 +116,7 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
     repository.git({"add", "b"});
     repository.remove(".git/go");
     auto writing = std::async(std::launch::async, [&] {
-        const QString editor = "sh -c 'touch .git/editing; while [ ! -e .git/go ]; do sleep 0.01; done; echo More >$0'";
+        const QString editor = fill("sh -c 'touch .git/editing; %1; echo More >$0'", waitForGo);
         return repository.status({"-c", "core.editor=" + editor, "commit", "-q"});
     });
     ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/editing")); }));
@@ -126,7 +129,7 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
 TEST_F(Hooks, AreNotTakenForFiltersOfARefresh) {
     open({{"a", "1\n"}}, {});
     repository.write(".git/info/attributes", "a filter=slow\n");
-    repository.git({"config", "filter.slow.clean", "touch .git/begun; while [ ! -e .git/go ]; do sleep 0.01; done; cat"});
+    repository.git({"config", "filter.slow.clean", fill("touch .git/begun; %1; cat", waitForGo)});
     files::setTime(repository.path("a"), 1'000'000'000);
     const Location here = repository.location();
     auto refresh = std::async(std::launch::async, [&] { return Git::FreshIndex::make(here.child(".git"), here); });
@@ -163,7 +166,7 @@ TEST_F(Hooks, AreNotNeededToPutFilesAside) {
     repository.git({"checkout", "-qb", "side"});
     repository.commit("Beside", "new", "1\n");
     repository.git({"checkout", "-q", "main"});
-    const QString wait = "touch .git/waiting; while [ ! -e .git/go ]; do sleep 0.01; done";
+    const QString wait = fill("touch .git/waiting; %1", waitForGo);
     addHook("post-merge", wait.toUtf8());
     const QList<QStringList> commands = {{"rebase", "-q", "--autostash", "--exec", wait, "HEAD~1"},
                                          {"merge", "-q", "--autostash", "side"}};
@@ -210,7 +213,7 @@ TEST_F(HooksOfPushes, FindTheFilesAsTheyLeftThem) {
     container.resize(800, 600);
     store->viewer->attach(container);
     addHookThatPutsAside("b", "pre-push");
-    server.write("hooks/pre-receive", "#!/bin/sh\ntouch waiting; while [ ! -e go ]; do sleep 0.01; done\n");
+    server.write("hooks/pre-receive", "#!/bin/sh\ntouch waiting; while [ -d hooks -a ! -e go ]; do sleep 0.01; done\n");
     ASSERT_EQ(chmod(server.path("hooks/pre-receive").toUtf8(), 0755), 0);
     edit("b");
     push();
