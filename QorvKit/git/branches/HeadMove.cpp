@@ -160,8 +160,13 @@ EarlierEdits earlierEdits(const HeadMove& move, const Location& repo) {
         }
         return joinVersions(moved, edits, now, repo).versions;
     };
-    const IndexEntryMap edited = join(*move.snapshot, all.edited, versionsOnDisk(paths, repo)),
-                        staged = join(*move.snapshot + "^2", all.staged, WorkingTree::indexEntries(paths, repo));
+    const IndexEntryMap onDisk = versionsOnDisk(paths, repo), index = WorkingTree::indexEntries(paths, repo);
+    const IndexEntryMap edited = join(*move.snapshot, all.edited, onDisk);
+    IndexEntryMap staged = join(*move.snapshot + "^2", all.staged, index);
+    // Where some of them clashed when they came back, Git has staged the others.
+    if (!move.left.unmerged.isEmpty())
+        for (const QString& path : paths)
+            if (index[path] == onDisk[path]) staged[path] = all.staged[path];
     for (const QString& path : paths) {
         const bool isUnmerged = unmerged.contains(path);     // since they came back: there they are as they were
         if (!isUnmerged && (!edited.contains(path) || !staged.contains(path))) {

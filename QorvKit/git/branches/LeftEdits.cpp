@@ -48,7 +48,7 @@ std::optional<StashEntry> bringBackWhatFits(const StashEntry& entry, const Locat
         WorkingTree::writeIndexEntries(again, repo);
     WorkingTree::refreshIndex(repo);
 
-    if (rest.size() == paths.size()) return entry;
+    if (!rest.isEmpty() && rest.size() == paths.size()) return entry;
     std::optional<StashEntry> left;
     if (!rest.isEmpty()) {
         left = StashEntry{.hash = stashOf(some(kept, rest.values()), repo), .message = entry.message};
