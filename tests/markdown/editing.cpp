@@ -786,6 +786,31 @@ TEST_F(MarkdownEditing, WalksDownToTheEndAndUpAgain) {
     EXPECT_EQ(session->selection->head.row, 0);
 }
 
+// Whatever had to change around it meanwhile, lest other lines become something else.
+TEST_F(MarkdownEditing, ALetterTakesThePlaceOfADeletedOne) {
+    static const QStringList words = {"alpha", "**b c**", "2*3", "R&D;", "List<int>", "src/*.h", "`x`",
+                                      "[a](b)", "_i_ j", "$x^2$", "&copy;", "~~s~~", "中文", "c"};
+    static const QStringList starts = {"", "", "- ", "> "};
+    for (unsigned seed = 1; seed <= 300; ++seed) {
+        Random random(seed);
+        QStringList lines;
+        for (int count = 1 + upTo(3, random); count > 0; --count) {
+            QStringList line;
+            for (int count = 1 + upTo(4, random); count > 0; --count) line << words[upTo(int(words.size()) - 1, random)];
+            lines << starts[upTo(3, random)] + line.join(' ');
+        }
+        edit(lines.join('\n') + headMark);
+        const int row = upTo(int(lines.size()) - 1, random), size = int(lines[row].size());
+        const int start = lines[row].startsWith("- ") || lines[row].startsWith("> ") ? 3 : 1;
+        const int column = start + upTo(size - start, random);
+        view->select({row, column}, {row, column});
+        const QString before = marked();
+        press("⌫ \"q");
+        lines[row][column - 1] = 'q';
+        ASSERT_EQ(text(), lines.join('\n')) << before.toStdString();
+    }
+}
+
 // Whatever is done in two views of one text, both show it as if it were new, and undoing all of it brings back every byte.
 TEST_F(MarkdownEditing, RandomWorkIsNeverLost) {
     static const QStringList pieces = {"# T", "", "", "some **bold** text", "that goes", "on", "- item", "  - nested",

@@ -77,6 +77,7 @@ void MarkdownTextView::makeRoom(QStringView coming) {
         case Beside::none: break;
     }
     if (unwritten) return writeCells();
+    if (recent.bare) return;                       // the line had its first word before
     const auto [anchor, head] = *editorSelection();
     if (anchor != head || openCell() || page.document().lines[size_t(head.row)].kind == LineKind::code) return;
     if (const auto room = Deletion::roomFor(page.document(), page.text(), page.offset(place(head)), coming))
@@ -188,11 +189,12 @@ void MarkdownTextView::prepareTyping() {
 void MarkdownTextView::insertText(QString text, std::optional<TextRange> replaced) {
     if (!replaced) takeBackComposed();
     const int typed = recent.typed + int(text.size());
-    const auto bare = replaced || text.contains(u'\n') ? std::nullopt : std::exchange(recent.bare, {});
+    const auto bare = replaced || text.contains(u'\n') ? std::nullopt : recent.bare;
     if (!bare) prepareTyping();
     if (!editor) return;
     const OneStep withItsRoom(*editor);
     if (bare && !bare->pieces.empty()) apply(*bare, Kind::typing);
+    recent.bare = bare;
     TextEditor::insertText(std::move(text), replaced);
     recent.typed = typed;
 }
