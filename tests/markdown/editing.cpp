@@ -469,12 +469,13 @@ TEST_F(MarkdownEditing, GoesToATableRowWithoutTakingTheTableApart) {
 
 TEST_F(MarkdownEditing, AClickReachesTheEmptyCellsOfAShortRow) {
     for (const bool composes : {false, true}) {
-        edit(u"‸a\n\n| a | b | c |\n|---|---|---|\n| d |\n| e | f | g |"_qs);
+        edit(u"- ‸\n\n| a | b | c |\n|---|---|---|\n| d |\n| e | f | g |"_qs);
         const auto table = view->layout().tableAt(4);
         ASSERT_TRUE(table);
         const QPointF cell = view->columnCorner() + table->corner + table->table->cellRect({1, 2}).center();
         robot::click(window.get(), cell);
         EXPECT_EQ(text().section('\n', 4, 4), "| d |") << "a click changes nothing";
+        EXPECT_EQ(view->openCell().value_or(MarkdownReveal::Cell()).column, 2);
         if (composes) robot::compose("ni"), robot::compose({}, "x");
         else press("\"x");
         EXPECT_EQ(marked().section('\n', 4, 4), u"| d |  | x‸ |"_qs);

@@ -139,7 +139,9 @@ void MarkdownLayout::setReveal(MarkdownReveal next) {
     if (const int written = lineWrittenIn(next); written != writtenLine) {
         parse(written);
         findChanged(stale);
-        if (next.cell) next.cell = cellHolding(parsed, source, next.cell->text);
+        const auto table = next.cell ? tableOfLine(parsed, parsed.lineIndex(next.cell->text.from)) : std::nullopt;
+        if (table) next.cell->table = *table;
+        else next.cell.reset();
     }
     reveal(next, stale);
     renew(stale);
