@@ -2,7 +2,12 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/text/text.h"
+
+#include <algorithm>
+#include <array>
 
 namespace qorv::Git {
 
@@ -42,6 +47,25 @@ QList<ConfigEntry> ownEntries(QByteArrayView answer) {
         if (entry) entries.append(*entry);
     }
     return entries;
+}
+
+QByteArray ownConfiguration(const Location& repo) {
+    const auto text = [](const QString& path) { return files::read(path, 1 << 20).bytes; };
+    const auto from = [](const QString& folder, const QString& path) { return path.startsWith('/') ? path : join(folder, path); };
+    QString folder = repo.child(".git").path();
+    if (!files::isFolder(folder)) {
+        const QString line = dropLineEnd(pathFromBytes(text(folder)));
+        if (!line.startsWith("gitdir: ")) return {};
+        folder = from(repo.path(), line.sliced(8));
+        const QString common = dropLineEnd(pathFromBytes(text(join(folder, "commondir"))));
+        if (!common.isEmpty()) folder = from(folder, common);
+    }
+    return text(join(folder, "config")).toLower();
+}
+
+bool mayName(const char* setting, const QByteArray& ownConfiguration) {
+    return std::ranges::any_of(std::array{setting, "include", "worktreeconfig"},
+                               [&](const char* word) { return ownConfiguration.contains(word); });
 }
 
 }  // namespace qorv::Git

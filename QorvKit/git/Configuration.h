@@ -28,4 +28,9 @@ QList<ConfigEntry> configEntries(const QString& sections, const QString& scope, 
 QStringList questionAboutOwnEntries(const QString& sections);
 QList<ConfigEntry> ownEntries(QByteArrayView answer);
 
+// The file in which they stand, in small letters, wherever the Git folder of a working tree lies: only on this computer. To look
+// whether it may hold a setting at all costs no process; it may also be in a file that this one names.
+QByteArray ownConfiguration(const Location& repo);
+bool mayName(const char* setting, const QByteArray& ownConfiguration);
+
 }  // namespace qorv::Git

@@ -1,5 +1,6 @@
 #include "git/Repositories.h"
 
+#include "git/Configuration.h"
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/Said.h"
@@ -65,6 +66,25 @@ std::vector<files::Entry> foldersIn(const QString& folder) {
     return entries;
 }
 
+std::optional<Location> folderByGit(const QString& question, const Location& folder) {
+    try {
+        const QString path = dropLineEnd(pathFromBytes(runData({"rev-parse", question}, folder)));
+        if (path.isEmpty()) return {};
+        const std::optional<SSHTarget> host = folder.sshTarget();
+        return host ? host->location(path) : Location::folder(path);
+    } catch (const Error&) {
+        return {};
+    }
+}
+
+// By `core.worktree` a repository may say that its files are others than those around it: one would see these, and commit those.
+std::optional<QString> filesElsewhere(const QString& repository) {
+    const Location folder = Location::folder(repository);
+    if (!mayName("worktree", ownConfiguration(folder))) return {};
+    const auto top = folderByGit("--show-toplevel", folder);
+    return !top || files::sameItem(top->path(), repository) ? std::nullopt : std::optional(top->path());
+}
+
 void scan(const QString& folder, int levels, QStringList& found) {
     if (levels < 1) return;
     std::vector<files::Entry> entries = foldersIn(folder);
@@ -73,8 +93,10 @@ void scan(const QString& folder, int levels, QStringList& found) {
         const QString path = join(folder, entry.name);
         if (!hasGitEntry(path))
             scan(path, levels - 1, found);
-        else
-            found += isBareAt(path) ? worktreesOfBare(path) : QStringList(path);
+        else if (isBareAt(path))
+            found += worktreesOfBare(path);
+        else if (!filesElsewhere(path))
+            found.append(path);
         if (found.size() >= mostRepositories) return;
     }
 }
@@ -110,7 +132,7 @@ QStringList nestedRepositories(const QString& repository) {
     }
     for (const QString& folder : ignored)
         if (hasGitEntry(folder)) found.append(folder);
-    found.removeIf([](const QString& folder) { return !isOwnRepository(folder); });
+    found.removeIf([](const QString& folder) { return !isOwnRepository(folder) || filesElsewhere(folder); });
     std::ranges::stable_sort(found, [](const QString& a, const QString& b) { return compareNames(a, b) < 0; });
     return found;
 }
@@ -124,17 +146,6 @@ void collect(const QString& repository, QList<Location>& result, QSet<QString>& 
     for (const QString& nested : nestedRepositories(repository)) collect(nested, result, seen);
 }
 
-std::optional<Location> folderByGit(const QString& question, const Location& folder) {
-    try {
-        const QString path = dropLineEnd(pathFromBytes(runData({"rev-parse", question}, folder)));
-        if (path.isEmpty()) return {};
-        const std::optional<SSHTarget> host = folder.sshTarget();
-        return host ? host->location(path) : Location::folder(path);
-    } catch (const Error&) {
-        return {};
-    }
-}
-
 // Where Git itself refuses to say.
 QString repositoryAround(const QString& folder) {
     for (QString path = folder; !path.isEmpty() && path != "/"; path = parentPath(path))
@@ -144,7 +155,10 @@ QString repositoryAround(const QString& folder) {
 
 }  // namespace
 
-std::optional<Location> topLevel(const Location& folder) { return folderByGit("--show-toplevel", folder); }
+std::optional<Location> topLevel(const Location& folder) {
+    if (!folder.isRemote() && filesElsewhere(repositoryAround(folder.path()))) return {};
+    return folderByGit("--show-toplevel", folder);
+}
 
 std::optional<Location> gitDirectory(const Location& repo) { return folderByGit("--absolute-git-dir", repo); }
 
@@ -184,7 +198,10 @@ bool hasRepositoryAt(const Location& localFolder, int level) {
 std::optional<RepositoryProblem> repositoryProblem(const Location& folder) {
     try {
         run({"rev-parse", "--show-toplevel"}, folder);
-        return {};
+        const auto elsewhere = folder.isRemote() ? std::nullopt : filesElsewhere(repositoryAround(folder.path()));
+        if (!elsewhere) return {};
+        return RepositoryProblem{fill(say("its settings say that its files lie elsewhere, in “%1”", "它的设置说它的文件在别处：“%1”"),
+                                      shownPath(*elsewhere))};
     } catch (const Failure& failure) {
         if (!folder.isRemote() && isBareAt(folder.path()) && !worktreesOfBare(folder.path()).isEmpty()) return {};
         return unsafeDirectoryHint(failure.text, folder);

@@ -69,6 +69,23 @@ TEST(Repositories, OfABareOneAreItsWorktrees) {
     }
 }
 
+// One would see the files around it, and commit others.
+TEST(Repositories, AreLeftOutWhereTheirFilesLieElsewhere) {
+    const Folder folder;
+    folder.write("private/key", "secret");
+    const Repository repo;
+    repo.commit("First", "a", "1\n");
+    for (const char* name : {"stick/app", "stick/own", "stick/around"})
+        repo.git({"clone", "--quiet", repo.path(), folder.path(name)});
+    repo.git({"-C", folder.path("stick/own"), "config", "core.worktree", folder.path("stick/own")});
+    repo.git({"-C", folder.path("stick/around"), "config", "core.worktree", folder.path("stick")});
+    EXPECT_FALSE(Git::repositoryProblem(Location::folder(folder.path("stick/app"))));
+    repo.git({"-C", folder.path("stick/app"), "config", "core.worktree", folder.path("private")});
+    EXPECT_THAT(discovered(folder, "stick"), testing::ElementsAre("/stick/own"));
+    EXPECT_THAT(discovered(folder, "stick/app"), testing::IsEmpty());
+    EXPECT_TRUE(Git::repositoryProblem(Location::folder(folder.path("stick/app")))->message.contains(folder.path("private")));
+}
+
 TEST(Repositories, AreAtMostSixty) {
     const Folder folder;
     for (int i = 1; i <= 70; i++) folder.write(QString("r%1/.git").arg(i), "");

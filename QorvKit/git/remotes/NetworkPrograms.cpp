@@ -95,21 +95,6 @@ bool isKnown(const QString& programs, const Location& repo) {
     return known().gone.value(repo.projectKey()) == sha256(programs.toUtf8());
 }
 
-// Of a folder with a working tree, wherever its Git folder lies; empty where there is none.
-QByteArray configurationOf(const Location& repo) {
-    const auto text = [](const QString& path) { return files::read(path, 1 << 20).bytes; };
-    const auto from = [](const QString& folder, const QString& path) { return path.startsWith('/') ? path : join(folder, path); };
-    QString folder = repo.child(".git").path();
-    if (!files::isFolder(folder)) {
-        const QString line = dropLineEnd(pathFromBytes(text(folder)));
-        if (!line.startsWith("gitdir: ")) return {};
-        folder = from(repo.path(), line.sliced(8));
-        const QString common = dropLineEnd(pathFromBytes(text(join(folder, "commondir"))));
-        if (!common.isEmpty()) folder = from(folder, common);
-    }
-    return text(join(folder, "config"));
-}
-
 }  // namespace
 
 // One behind a link is none to Git either. It could lead back here, and so on without end.
@@ -164,8 +149,8 @@ bool mayFetchMissing(const Location& repo) {
         std::lock_guard guard(known().lock);
         return known().missing.value(key).may;
     }
-    const QByteArray configuration = configurationOf(repo).toLower();
-    if (!configuration.contains("promisor") && !configuration.contains("include")) return false;
+    const QByteArray configuration = ownConfiguration(repo);
+    if (!mayName("promisor", configuration)) return false;
     const std::unique_lock one(questions);
     {
         std::lock_guard guard(known().lock);
