@@ -273,11 +273,11 @@ static void readSelected(AppStore& store, Project& project) {
     constexpr auto pause = 150ms;
     const double now = seconds();
     if (now - std::exchange(store.selectedAt, now) > std::chrono::duration<double>(pause).count())
-        return project.following.refresh();
+        return project.following.choose();
     store.selectionTimer = after(pause, [&store] {
         auto* selected = store.selectedProject();
         if (!selected) return;
-        selected->following.refresh();
+        selected->following.choose();
         const auto& shown = store.viewer->request.peek();
         if (shown && shown->root == selected->url && selected->tab.peek() == ProjectTab::changes)
             noteRecent(store, shown->path, *selected);

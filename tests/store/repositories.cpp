@@ -1,5 +1,7 @@
 #include "git/Git.h"
 #include "model/Following.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/files/prefs.h"
 #include "platform/input/clipboard.h"
 #include "platform/text/language.h"
@@ -145,6 +147,37 @@ struct Worktrees : Repositories {
         return waitFor([&] { return names().mid(1) == expected; });
     }
 };
+
+// An unpacked archive may name any program as a filter, and is listed with the project that it lies in.
+TEST_F(Repositories, InsideOthersRunNoFiltersUntilTheyAreChosen) {
+    const auto makeWithFilter = [&](const QString& name) {
+        const Location repo = make(name);
+        Git::run({"add", "file.txt"}, repo);
+        Git::run({"commit", "--quiet", "--message=First"}, repo);
+        place.write(name + "/.git/info/attributes", "* filter=own\n");
+        Git::run({"config", "filter.own.clean", "touch " + place.path("ran-" + lastName(name)) + "; cat"}, repo);
+        files::setTime(place.path(name + "/file.txt"), 1'000'000'000);
+        return repo;
+    };
+    makeWithFilter("g/own");
+    makeWithFilter("g/own/unpacked");
+    Git::run({"worktree", "add", "--quiet", "linked"}, Location::folder(place.path("g/own")));
+    addAndSettle({"g"});
+    EXPECT_TRUE(place.has("ran-own"));
+    const auto unpacked = AddingProjects::listedProject(*store, Location::folder(place.path("g/own/unpacked")));
+    const auto linked = AddingProjects::listedProject(*store, Location::folder(place.path("g/own/linked")));
+    ASSERT_TRUE(unpacked && linked);
+    unpacked->following.refresh();
+    settle();
+    EXPECT_FALSE(place.has("ran-unpacked"));
+    EXPECT_TRUE(unpacked->errorMessage.peek());
+    EXPECT_FALSE(linked->errorMessage.peek());
+
+    Viewing::select(*store, *unpacked);
+    EXPECT_TRUE(waitFor([&] { return !unpacked->errorMessage.peek(); }));
+    EXPECT_TRUE(place.has("ran-unpacked"));
+    EXPECT_TRUE(preferences().list("chosenInside")->contains(unpacked->key)) << "the next start does not ask again";
+}
 
 TEST_F(Worktrees, ComeAndGoWithGit) {
     Project& main = open(repository);
