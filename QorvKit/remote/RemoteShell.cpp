@@ -9,6 +9,8 @@
 #include "remote/FullHosts.h"
 
 #include <limits>
+#include <map>
+#include <mutex>
 #include <thread>
 
 namespace qorv {
@@ -17,9 +19,42 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// No honest host sends more. Between these bounds a line or a reply may fill the memory.
-constexpr qsizetype mostChatter = 1 << 20;         // before a reply, or the end of a line
-constexpr qint64 largestReply = 1 << 30;
+constexpr qsizetype mostChatter = 1 << 20;         // before a reply, or the end of a line; no honest host sends more
+
+// The room for a reply while it arrives. All shells of a host share it, or each of them could fill the memory.
+class Room {
+   public:
+    static constexpr qint64 most = 800 << 20;      // an archive of a large repository is one reply
+
+    Room(const QString& host, qint64 size) : host(host), size(size) {
+        std::lock_guard guard(all().lock);
+        qint64& taken = all().taken[host];
+        fits = size <= most - taken;
+        if (fits) taken += size;
+    }
+    ~Room() {
+        std::lock_guard guard(all().lock);
+        if (fits) all().taken[host] -= size;
+    }
+    Room(const Room&) = delete;
+    Room& operator=(const Room&) = delete;
+
+    explicit operator bool() const { return fits; }
+
+   private:
+    struct All {
+        std::mutex lock;
+        std::map<QString, qint64> taken;           // by host
+    };
+    static All& all() {
+        static auto& one = *new All;               // never destroyed: a worker may be reading when the program ends
+        return one;
+    }
+
+    const QString host;
+    const qint64 size;
+    bool fits;
+};
 
 // Some hosts swallow the first characters that they are sent.
 const QByteArray padding = "# padding: the first two characters of this line are lost on the way in\n";
@@ -176,8 +211,9 @@ std::optional<SSHReply> RemoteShell::readReply(std::optional<Clock::time_point> 
     constexpr int enoughRoom = 4096;
     const auto status = parseInt(pieces.value(1));
     const bool isStatus = status && *status >= std::numeric_limits<int>::min() && *status <= std::numeric_limits<int>::max();
-    const bool isSize = number(2) >= 0 && number(3) >= 0 && number(2) <= largestReply && number(3) <= largestReply;
-    if (pieces.size() != 5 || !isStatus || !isSize) refuse(decode(*line));
+    const bool isSize = number(2) >= 0 && number(3) >= 0 && number(2) <= Room::most && number(3) <= Room::most;
+    const Room room(target.address(), isSize ? number(2) + number(3) : 0);
+    if (pieces.size() != 5 || !isStatus || !isSize || !room) refuse(decode(*line));
     auto output = readBytes(number(2));
     auto error = output ? readBytes(number(3)) : std::nullopt;
     if (!error) return {};
@@ -220,13 +256,13 @@ std::optional<QByteArray> RemoteShell::readLine(std::optional<Clock::time_point>
 }
 
 std::optional<QByteArray> RemoteShell::readBytes(qint64 count) {
+    pending.reserve(count);                        // grown bit by bit, it would need twice the room
     while (pending.size() < count) {
         if (!receive()) return {};
     }
-    if (pending.size() == count) return std::exchange(pending, {});
-    const QByteArray bytes = pending.first(count);
-    pending.remove(0, count);
-    return bytes;
+    const QByteArray rest = pending.sliced(count);
+    pending.truncate(count);
+    return std::exchange(pending, rest);
 }
 
 // Lets `ssh` say its last words before it is sent away.

@@ -235,6 +235,22 @@ TEST(SSHSession, RefusesReplyThatNoMemoryHolds) {
     const test::Host boaster({.shell = "echo @@QV-READY; echo @@QV 0 9999999999999 0; exec cat /dev/zero"});
     EXPECT_TRUE(failureOf("true", boaster.target()).detail.startsWith("Unexpected reply"));
 }
+// All shells of a host together have the room of one.
+TEST(SSHSession, RefusesRepliesThatNoMemoryHoldsTogether) {
+    const test::Host hoarder({.shell = "printf '@@QV-READY\\n@@QV 0 500000000 0 4096\\n'; exec sleep 60"});
+    RemoteShell first(hoarder.target(), "exec /bin/sh", 30s), second(hoarder.target(), "exec /bin/sh", 30s);
+    QString refusal;
+    const auto whileItComes = [&] {
+        try {
+            second.exchange("true\n", {}, [] { return false; });
+        } catch (const SSHError& error) {
+            refusal = error.detail;
+        }
+        return false;
+    };
+    EXPECT_THROW(first.exchange("true\n", {}, whileItComes), GivenUp);
+    EXPECT_TRUE(refusal.startsWith("Unexpected reply")) << refusal.toStdString();
+}
 
 TEST(SSHSession, SaysWhatTheHostSaid) {
     const test::Host host({.shell = "echo 'This account is not available.'; exit 1"});
