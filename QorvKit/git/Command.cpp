@@ -138,6 +138,7 @@ QList<Setting> ownSettings(const QString& command, bool isHere, bool startsByIts
         {"log.showRoot", "true"},                  // or the history of a file lacks its first commit
         {"log.diffMerges", "separate"},            // or a merge has no files
         {"i18n.logOutputEncoding", "UTF-8"},
+        {"diff.orderFile", "/dev/null"},           // an unpacked folder may name one without end
     };
     // Whoever merely looks at an unpacked archive runs no monitor and no hook of its configuration, and keeps nobody from the
     // index. Its filters do run, as without them all their files look changed.
