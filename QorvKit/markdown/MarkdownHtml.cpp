@@ -287,6 +287,10 @@ class Writer {
                 case Style::strike: put(u"<del>"); break;
                 case Style::link:
                     isInLink = true;
+                    if (isTooMuch(span)) {
+                        put(u"<a>");
+                        break;
+                    }
                     put(u"<a href=\"");
                     writeEntities(target(document.url(span)));
                     writeTitle(span);
@@ -299,6 +303,13 @@ class Writer {
         }
         while (!open.empty()) closeOne();
         writeText({at, range.to});
+    }
+
+    // One definition may serve thousands of links and be as long as the rest of the page. They would fill the memory.
+    bool isTooMuch(const Document::Span& span) {
+        constexpr qsizetype most = 8 << 20;
+        addresses += document.url(span).size() + document.title(span).size();
+        return addresses > text.size() + most;
     }
 
     // Hosts find a heading also by capital letters, and by signs that its name here leaves out.
@@ -319,6 +330,7 @@ class Writer {
 
     void writeWhole(const Document::Span& span) {
         const Range content{span.contentStart, span.contentEnd};
+        if (span.style == Style::image && isTooMuch(span)) return writeText(content);
         switch (span.style) {
             case Style::code: put(u"<code>", escapedHtml(codeText(content)), u"</code>"); return;
             case Style::image: {
@@ -463,6 +475,7 @@ class Writer {
     }
 
     const QStringView text;
+    qsizetype addresses = 0;                       // and titles, as long as all that were written
     const Document& document;
     const MarkdownParts& parts;
     const QStringList anchors;

@@ -3,18 +3,16 @@
 #include "git/Files.h"
 #include "git/Repositories.h"
 #include "git/history/LastCommit.h"
-#include "git/status/OwnFilters.h"
 #include "git/status/StaleIndex.h"
 #include "model/ChangeList.h"
+#include "model/ChosenInside.h"
 #include "model/CommitLog.h"
 #include "model/GitElsewhere.h"
 #include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "platform/files/paths.h"
-#include "platform/files/prefs.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/parallel.h"
-#include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "platform/windows/window.h"
 
@@ -111,33 +109,8 @@ Task<> Following::reload() {
     if (std::exchange(refreshQueued, false)) refresh();
 }
 
-void Following::choose() {
-    isChosen = true;
-    refresh();
-}
-
-// Throws what tells the user. What he has chosen is known at the next start, too.
-Task<> Following::askForChoice() {
-    static const QString preference = "chosenInside";
-    if (isHarmless) co_return;
-    if (co_await background([repo = project.url] { return Git::bringsFilters(repo); })) {
-        QJsonArray known = preferences().list(preference).value_or(QJsonArray());
-        const bool isKnown = known.contains(project.key);
-        awaitsChoice = !isKnown && !isChosen;
-        if (awaitsChoice)
-            throw Error{say("It lies inside another repository, and names programs for its files. They run once you select it.",
-                            "它位于另一个仓库之内，并为其文件指定了程序。选中它之后，这些程序才会运行。")};
-        if (!isKnown) {
-            known.append(project.key);
-            preferences().set(preference, known);
-        }
-    }
-    awaitsChoice = false;
-    isHarmless = true;
-}
-
 Task<RepoStatus> Following::readStatus() {
-    co_await askForChoice();
+    co_await ChosenInside::ask(project.url);
     if (watch && watch->lostRoot()) project.gitDirectory.reset();        // what is there now may be another repository
     if (!project.url.isRemote()) co_await findGitDirectory();            // a host's status does without: one way less
     const double begun = seconds();
@@ -290,7 +263,7 @@ void Following::markLogStale() {
 }
 
 void Following::startWatching() {
-    if (project.isDormant || awaitsChoice) return;
+    if (project.isDormant || ChosenInside::isAwaited(project.url)) return;
     if (project.url.isRemote()) {
         startPolling();
         return;

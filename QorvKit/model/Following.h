@@ -30,8 +30,6 @@ class Following {
     // repository for ever: one that has run there for so many seconds is given up.
     void refresh(double patience = 30);
     void refreshForUser() { refresh(3); }          // who asks has seen that nothing comes
-    // The user has gone to this repository himself. Until then one inside another runs no filters of its own, and is not read.
-    void choose();
     void scheduleRefresh();                        // a little later, once for a whole burst of changes
     Task<> upToDate() const;                       // waits until every refresh and tick that was asked for has ended
     void startWatching();
@@ -51,7 +49,6 @@ class Following {
     Task<> reload();
     Task<RepoStatus> readStatus();
     Task<> takeIn(RepoStatus next);
-    Task<> askForChoice();
     Task<> findGitDirectory();
     void countLines();
     void learnIgnored();
@@ -66,7 +63,6 @@ class Following {
     Task<bool> handOver(RepoStatus next);          // to the list, until that shows it; whether it was another one
 
     Project& project;
-    bool isChosen = false, isHarmless = false, awaitsChoice = false;
     std::unique_ptr<RepositoryWatch> watch;
     std::unique_ptr<RepositoryWatch> gitWatch;     // of Git folders that lie elsewhere
     std::optional<RepositoryWatch::GitFolders> gitFolders;

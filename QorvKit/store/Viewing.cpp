@@ -3,6 +3,7 @@
 #include "store/Viewing.h"
 
 #include "model/ChangeList.h"
+#include "model/ChosenInside.h"
 #include "model/CommitLog.h"
 #include "model/Following.h"
 #include "model/ProjectFiles.h"
@@ -268,16 +269,21 @@ void select(AppStore& store, Project& project) {
     updateViewer(store);
 }
 
+static void readChosen(Project& project) {
+    ChosenInside::choose(project.url);
+    project.following.refresh();
+}
+
 // A held arrow key runs through dozens of projects: of those only the one where it stops is read, and its file noted as shown.
 static void readSelected(AppStore& store, Project& project) {
     constexpr auto pause = 150ms;
     const double now = seconds();
     if (now - std::exchange(store.selectedAt, now) > std::chrono::duration<double>(pause).count())
-        return project.following.choose();
+        return readChosen(project);
     store.selectionTimer = after(pause, [&store] {
         auto* selected = store.selectedProject();
         if (!selected) return;
-        selected->following.choose();
+        readChosen(*selected);
         const auto& shown = store.viewer->request.peek();
         if (shown && shown->root == selected->url && selected->tab.peek() == ProjectTab::changes)
             noteRecent(store, shown->path, *selected);

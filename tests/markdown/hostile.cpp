@@ -42,6 +42,8 @@ QStringList hostileTexts() {
         QString("> ").repeated(half / 2) + "a\n" + QString("b\n").repeated(half / 2),
         QString("[a]: b\n\n") + QString("[").repeated(half) + QString("]").repeated(half),
         QString("[a]: b\n\n") + QString("[a]").repeated(half / 3),
+        "[a]: " + QString("b").repeated(half / 5) + "\n\n" + QString("[a] ").repeated(half / 5),
+        "[a]: b '" + QString("b").repeated(half / 5) + "'\n\n" + QString("![a] ").repeated(half / 5),
         QString("|").repeated(10'000) + "a|\n" + QString("|-").repeated(10'000) + "|\n" + QString("|a\n").repeated(50'000),
         many(900, [](int i) { return QString("`").repeated(i + 1) + ' '; }),
         many(900, [](int i) { return QString(" ").repeated(i) + "- a\n"; }),

@@ -164,9 +164,11 @@ TEST_F(Repositories, InsideOthersRunNoFiltersUntilTheyAreChosen) {
     Git::run({"worktree", "add", "--quiet", "linked"}, Location::folder(place.path("g/own")));
     addAndSettle({"g"});
     EXPECT_TRUE(place.has("ran-own"));
-    const auto unpacked = AddingProjects::listedProject(*store, Location::folder(place.path("g/own/unpacked")));
-    const auto linked = AddingProjects::listedProject(*store, Location::folder(place.path("g/own/linked")));
-    ASSERT_TRUE(unpacked && linked);
+    const auto listed = [&](const QString& name) {
+        return AddingProjects::listedProject(*store, Location::folder(place.path(name)));
+    };
+    ASSERT_TRUE(waitFor([&] { return listed("g/own/unpacked") && listed("g/own/linked"); }));
+    const auto unpacked = listed("g/own/unpacked"), linked = listed("g/own/linked");
     unpacked->following.refresh();
     settle();
     EXPECT_FALSE(place.has("ran-unpacked"));
