@@ -1,6 +1,7 @@
 #include "model/TextWrite.h"
 
 #include "git/comparing/SideText.h"
+#include "git/status/FilesAside.h"
 #include "model/HalfWritten.h"
 #include "model/SpareCopy.h"
 #include "platform/files/paths.h"
@@ -13,7 +14,7 @@ namespace qorv {
 
 TextWrite::TextWrite(const EditorSession& session, std::shared_ptr<SpareCopy> copy)
     : version(session.version), limit(std::max(mostEditedBytes, qint64(session.disk.bytes.size()))), copy(std::move(copy)),
-      isOnHost(session.root.isRemote()),
+      isOnHost(session.root.isRemote()), root(session.root),
       path(isOnHost ? QString() : join(session.root.path(), session.path)), known(session.disk.bytes),
       fingerprint(session.disk.fingerprint), format(session.format), crlf(session.crlf), lines(session.lines()) {}
 
@@ -45,8 +46,9 @@ void TextWrite::writeFile(const QByteArray& bytes) {
         result.file = files::writeInPlace(path, bytes, QString::fromLatin1(fingerprint.toHex()), limit, files::Links::Refuse);
         isHalfAText = result.file->state == files::InPlace::Changed && result.file->info.size <= limit &&
                       isHalfWritten(result.file->onDisk, known, result.file->info);
-        if (!isHalfAText) return;
+        if (!isHalfAText) break;
     }
+    if (result.file->state == files::InPlace::Changed) isHalfAText |= Git::filesAside(root) == Git::FilesAside::Yes;
 }
 
 // Lets go of the lines: the next key would have to copy a hundred thousand of them.

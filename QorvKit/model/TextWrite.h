@@ -25,7 +25,8 @@ class TextWrite {
     TextWrite(const EditorSession&, std::shared_ptr<SpareCopy> copy);
 
     const Outcome& outcome();                      // from any thread; nothing stops it
-    bool hasMetHalfAText();                        // carries it out too; another program is still writing the file, slowly
+    // Carries it out too. Another program is still writing the file, slowly; or a hook has put its changes aside.
+    bool hasMetHalfAText();
 
     const int version;                             // of the text
     const qint64 limit;                            // a larger file is not looked into
@@ -37,6 +38,7 @@ class TextWrite {
 
     const std::shared_ptr<SpareCopy> copy;         // may be missing
     const bool isOnHost;
+    const Location root;
     const QString path;                            // of a file on this computer
     const QByteArray known, fingerprint;           // what it holds
     const TextFormat format;

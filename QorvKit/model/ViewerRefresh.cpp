@@ -4,6 +4,7 @@
 #include "editing/KeptSelection.h"
 #include "git/comparing/SideBytes.h"
 #include "git/comparing/SideText.h"
+#include "git/status/FilesAside.h"
 #include "model/BlameColumn.h"
 #include "model/HalfWritten.h"
 #include "model/MarkdownPanes.h"
@@ -73,11 +74,14 @@ void ViewerModel::lookAtFile() {
         const QByteArray known = session->disk.fingerprint;
         const auto sent = session->remoteWritesSent;
         const auto file = shown.root.child(shown.path);
-        const auto [onDisk, fingerprint] = co_await background([file, bytes = session->disk.bytes] {
+        const auto [onDisk, fingerprint, isAside] = co_await background([=, root = shown.root, bytes = session->disk.bytes] {
             const SideBytes found = readWhole(file, bytes, std::max(mostEditedBytes, qint64(bytes.size())));
-            return std::pair(found, sha256Digest(found.bytes));
+            const QByteArray fingerprint = sha256Digest(found.bytes);
+            // A hook in a terminal may have begun a moment ago, and nobody knows yet. It brings the text back.
+            const bool isAside = fingerprint != known && Git::filesAside(root) == Git::FilesAside::Yes;
+            return std::tuple(found, fingerprint, isAside);
         });
-        if (session != editor || isLoading.peek() || RepositoryWork::of(session->root)->isStill()) co_return;
+        if (isAside || session != editor || isLoading.peek() || RepositoryWork::of(session->root)->isStill()) co_return;
         const bool wasWritten = typed->isBeingWritten() || known != session->disk.fingerprint ||
                                 sent != session->remoteWritesSent;
         wasWritten || session->marked ? lookAtFile() : compareWithDisk(onDisk, fingerprint, now);

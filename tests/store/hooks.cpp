@@ -139,6 +139,36 @@ TEST_F(Hooks, AreNotTakenForFiltersOfARefresh) {
     EXPECT_TRUE(refresh.get());
 }
 
+// Most hook managers take the place of their script, and some have no name of a hook in theirs.
+TEST_F(Hooks, AreKnownUnderAnyName) {
+    const Repository server{{"--bare"}};
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"b", "2\n"}});
+    repository.git({"remote", "add", "origin", server.path()});
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    edit("b");
+    repository.write(".git/manager", "cp b .git/aside; git -c core.hooksPath=/dev/null checkout -q -- b; touch .git/waiting\n"
+                                     "while [ ! -e .git/go ]; do sleep 0.01; done; cp .git/aside b\n");
+    const QList<std::pair<QString, QStringList>> commands = {{"pre-push", {"push", "-q", "origin", "main"}},
+                                                             {"post-checkout", {"checkout", "-q", "-b", "topic"}}};
+    QByteArray typed = "2\n";
+    for (const auto& [hook, command] : commands) {
+        SCOPED_TRACE(hook.toStdString());
+        addHook(hook, "exec sh .git/manager\n");
+        auto terminal = std::async(std::launch::async, [&] { return repository.status(command); });
+        ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")) && project->work->isStill(); }));
+        ASSERT_TRUE(waitFor([&] { return store->viewer->editor && !store->viewer->isLoading; }));
+        type("typed ");
+        typed.prepend("typed ");
+        EXPECT_EQ(store->viewer->typed->save(), TextState::waits);
+        repository.write(".git/go", "");
+        EXPECT_TRUE(comesToHold("b", typed)) << repository.read("b").toStdString();
+        EXPECT_EQ(terminal.get(), 0);
+        settle();
+        for (const QString& file : QStringList{"waiting", "go", "hooks/" + hook}) repository.remove(".git/" + file);
+    }
+}
+
 TEST_F(Hooks, MayHavePutFilesAsideBeforeTheirRepositoryIsOpened) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
     addHookThatPutsAside("b");
@@ -330,7 +360,7 @@ TEST_F(Hooks, FindTheirLinesInTheMessageThatComesBack) {
 TEST_F(Hooks, AreToldOfWhenTheyBringNothingBack) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
     project->setIncluded(false, {change("b")});
-    addHook("pre-commit", "git stash --quiet --keep-index; touch .git/waiting; sleep 60; git stash pop\n");
+    addHook("pre-commit", "git stash --quiet --keep-index; (sleep 0.2; touch .git/waiting) & sleep 60; git stash pop\n");
     beginCommit();
     project->work->stopCommit();
     settle();
