@@ -100,11 +100,16 @@ void LateDialogs::show(Waiting next) {
     store.dialogFocusToken.set(FocusToken::next());
     pressed = activated = {};
     firstKey.reset();
-    if (!store.window || !next.byItself) return;
-    pressed = store.window->pressed.listen([this] { pressedTooSoon(); });
+    anyKey = std::make_unique<EventMonitor>(InputEvent::KeyDown, [this](const InputEvent& key) {
+        if (shown && key.window == store.window) shown->hasKeys = true;
+        return false;
+    });
+    if (!store.window) return;
     if (!store.dialog.peek()->input)
         firstKey = std::make_unique<EventMonitor>(InputEvent::KeyDown,
                                                   [this](const InputEvent& key) { return stepBackFrom(key), false; });
+    if (!next.byItself) return;
+    pressed = store.window->pressed.listen([this] { pressedTooSoon(); });
     // The click that brings the window forward was meant for the window, not for the dialog.
     activated = store.window->active.onWrite([this](bool) { shown->seenAt = seconds(); });
 }
@@ -189,7 +194,7 @@ Errand LateDialogs::answered() const {
 }
 
 bool LateDialogs::isBeingAnswered() const {
-    return isOpen() && shown && store.window && store.window->pressedAt > shown->openedAt;
+    return isOpen() && shown && shown->hasKeys;
 }
 
 bool LateDialogs::canBeRead() const { return !isOpen() || !shown->byItself || seconds() - shown->seenAt > tooSoonToRead; }
@@ -225,7 +230,9 @@ void LateDialogs::stepBackFrom(const InputEvent& key) {
     if (key.window != store.window) return;
     const auto once = std::move(firstKey);
     const bool types = !key.text.isEmpty() && !(key.mods & ~Mods(Mod::Shift));
-    if (!types || !isOpen()) return;
+    // Whoever has asked for it may have typed on, but looks up soon.
+    const bool isSeen = shown && !shown->byItself && seconds() - shown->openedAt > 2;
+    if (!types || isSeen || !isOpen()) return;
     waitAgain();
     store.closePopup(true);
 }

@@ -48,7 +48,7 @@ class LateDialogs {
 
     // What has become of the one that is open. Its actions run on its errand, which goes on from now.
     Errand answered() const;
-    bool isBeingAnswered() const;                  // somebody has pressed something since it opened
+    bool isBeingAnswered() const;                  // somebody has pressed a key since it opened
     bool canBeRead() const;                        // false: it has only just opened by itself
     void leave();                                  // for another popup; a question that came by itself, or just now, waits again
     void windowGone();                             // closed or hidden: see `DialogRequest::onWindowGone`
@@ -59,6 +59,7 @@ class LateDialogs {
         Errand errand;
         bool byItself;
         double openedAt, seenAt;                   // seen once its window is the active one
+        bool hasKeys = false;
     };
     bool isUpdate(const DialogRequest&) const;
     bool mustWait(const Waiting&) const;
@@ -78,7 +79,7 @@ class LateDialogs {
     AppStore& store;
     std::optional<Shown> shown;
     Listening pressed, activated, closing, selecting;
-    std::unique_ptr<EventMonitor> firstKey;
+    std::unique_ptr<EventMonitor> firstKey, anyKey;
     struct Left {
         double at;
         QString place;

@@ -99,9 +99,11 @@ void askForNetworkProxy(AppStore& store) {
         .title = say("Network proxy", "网络代理"),
         .message = fill(say("Fetch, pull and push go through it, for HTTPS and SSH remotes alike, such as %1 or %2. "
                             "Leave it empty to use git's own settings. "
-                            "Where git is already told how to run ssh (core.sshCommand, GIT_SSH_COMMAND), that is kept.",
+                            "Where git is already told how to run ssh (core.sshCommand, GIT_SSH_COMMAND), that is kept.\n\n"
+                            "A password in the address is saved as it stands, in a file that only you can read.",
                             "HTTPS 和 SSH 远程的获取、拉取、推送都走这个代理，例如 %1 或 %2。留空则用 git 自己的设置。"
-                            "已经给 git 指定了 ssh 命令（core.sshCommand、GIT_SSH_COMMAND）的，保持不变。"),
+                            "已经给 git 指定了 ssh 命令（core.sshCommand、GIT_SSH_COMMAND）的，保持不变。\n\n"
+                            "地址里的密码会原样保存在只有你能读取的文件里。"),
                         example, "socks5://127.0.0.1:1080"),
         .confirmTitle = say("Save", "保存"),
         .cancelTitle = say("Cancel", "取消"),
