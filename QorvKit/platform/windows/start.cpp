@@ -1,6 +1,7 @@
 #include "platform/windows/start.h"
 
 #include "platform/drawing/fonts.h"
+#include "platform/input/keysinorder.h"
 #include "platform/text/language.h"
 #include "platform/windows/dispatch.h"
 #include "platform/windows/style.h"
@@ -12,6 +13,7 @@
 #include <clocale>
 #include <csignal>
 #include <cstdio>
+#include <optional>
 
 #include <unistd.h>
 
@@ -51,7 +53,9 @@ std::unique_ptr<QApplication> startPlatform(int& argc, char** argv) {
     signal(SIGPIPE, SIG_IGN);
     QApplication::setStyle(newStyle());
     const auto before = qInstallMessageHandler(endWithoutDisplay);
+    std::optional<KeysInOrder> keysInOrder(std::in_place);
     auto app = std::make_unique<QApplication>(argc, argv);
+    keysInOrder.reset();
     qInstallMessageHandler(before);
     leaveOutFonts();
     addOwnFonts();

@@ -1,0 +1,73 @@
+// Letters in the order in which they were typed, with ibus. It is asked about every key, and Qt's plugin for it hands on at once
+// what is answered at once: such a key overtakes those whose answer takes a moment, as on a busy machine.
+//
+// An ibus that hangs takes no key and holds no window: what it doesn't answer soon is typed as it is.
+
+#pragma once
+
+#include "platform/tasks/timers.h"
+
+#include <QLocale>
+#include <QPointer>
+#include <QRectF>
+
+#include <QtGui/qpa/qplatforminputcontext.h>
+
+#include <list>
+#include <memory>
+
+class QKeyEvent;
+class QWindow;
+
+namespace qorv {
+
+class KeysInOrder {                                // lives while the application is made
+   public:
+    KeysInOrder();                                 // does nothing where the desktop asks for no ibus
+    ~KeysInOrder();
+    KeysInOrder(const KeysInOrder&) = delete;
+
+   private:
+    const bool isAsked;
+};
+
+// Stands before an input method that answers later. Tests give it one of their own.
+class OrderedInputContext : public QPlatformInputContext {
+   public:
+    explicit OrderedInputContext(std::unique_ptr<QPlatformInputContext> method);
+
+    bool filterEvent(const QEvent* event) override;
+
+    bool isValid() const override { return method->isValid(); }
+    bool hasCapability(Capability capability) const override { return method->hasCapability(capability); }
+    void reset() override { method->reset(); }
+    void commit() override { method->commit(); }
+    void update(Qt::InputMethodQueries queries) override { method->update(queries); }
+    void invokeAction(QInputMethod::Action action, int cursor) override { method->invokeAction(action, cursor); }
+    QRectF keyboardRect() const override { return method->keyboardRect(); }
+    bool isAnimating() const override { return method->isAnimating(); }
+    void showInputPanel() override { method->showInputPanel(); }
+    void hideInputPanel() override { method->hideInputPanel(); }
+    bool isInputPanelVisible() const override { return method->isInputPanelVisible(); }
+    QLocale locale() const override { return method->locale(); }
+    Qt::LayoutDirection inputDirection() const override { return method->inputDirection(); }
+    void setFocusObject(QObject* object) override { method->setFocusObject(object); }
+
+   private:
+    enum class Answer { None, Taken, Typed };
+    struct Key {
+        std::shared_ptr<QKeyEvent> press;          // or release
+        QPointer<QWindow> window;
+        Answer answer;
+    };
+    void answered(const std::shared_ptr<QKeyEvent>& key, Answer answer);
+    void expectAnswer();
+    void handOn();
+
+    const std::unique_ptr<QPlatformInputContext> method;
+    std::list<Key> waiting;                        // the first one for its answer, the others for their turn
+    Timer patience;
+    bool isSilent = false;                         // it has not answered the last time
+};
+
+}  // namespace qorv
