@@ -93,6 +93,25 @@ TEST_F(Activities, SayThatTheyMayGoOnAtAHost) {
     EXPECT_TRUE(test::waitFor([&] { return onServer("main") == repository.head(); }));
 }
 
+TEST_F(Activities, KeepARepositoryStillForItsHookOnAHost) {
+    const test::Host host;
+    openPushed();
+    repository.write(".git/hooks/pre-push", "#!/bin/sh\ntouch .git/begun; while [ ! -e .git/go ]; do sleep 0.05; done\n");
+    ASSERT_EQ(chmod(repository.path(".git/hooks/pre-push").toUtf8(), 0755), 0);
+    repository.commit("Second", "a", "2\n");
+    const auto there = std::make_shared<Project>(host.location(repository.path()));
+    store->attach(there);
+    Activity::run(*store, *there, "Pushing…", Activity::Stop::offered, [](std::shared_ptr<Project> kept) -> Task<> {
+        co_await Activity::send(kept, [repo = kept->url] { Git::runData({"push", "--quiet"}, repo); });
+    });
+    EXPECT_TRUE(test::waitFor([&] { return repository.has(".git/begun"); }));
+    EXPECT_TRUE(there->work->isStill()) << "it may have put files aside";
+    repository.write(".git/go", "");
+    EXPECT_TRUE(test::waitFor([&] { return !there->work->activity.peek(); }));
+    EXPECT_FALSE(there->work->isStill());
+    EXPECT_EQ(onServer("main"), repository.head());
+}
+
 TEST_F(Activities, LetNobodyElseChangeFiles) {
     openPushed({{"a", "2\n"}}, true);
     const auto release = std::make_shared<std::atomic<bool>>(false);
