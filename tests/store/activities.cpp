@@ -93,6 +93,13 @@ TEST_F(Activities, SayThatTheyMayGoOnAtAHost) {
     EXPECT_TRUE(test::waitFor([&] { return onServer("main") == repository.head(); }));
 }
 
+TEST_F(Activities, BlameWhoeverHasRefusedALogin) {
+    const auto advice = [](const char* said) { return Activity::advice({.text = said, .isOutput = true}).value_or(QString()); };
+    EXPECT_TRUE(advice("fatal: unable to access 'x': CONNECT tunnel failed, response 407").startsWith("It is the proxy"));
+    EXPECT_TRUE(advice("fatal: Authentication failed for 'https://x/'").startsWith("The server did not take"));
+    EXPECT_TRUE(advice("fatal: unable to access 'https://x/': The requested URL returned error: 403").contains("does not allow"));
+}
+
 TEST_F(Activities, KeepARepositoryStillForItsHookOnAHost) {
     const test::Host host;
     openPushed();

@@ -78,6 +78,11 @@ std::optional<QString> advice(const Error& error) {
     const auto says = [&](std::initializer_list<const char*> words) {
         return std::ranges::any_of(words, [&](const char* word) { return error.text.contains(QLatin1StringView(word)); });
     };
+    if (says({"error: 407", "response 407", "407 Proxy Authentication", "the proxy did not take the user name"})) {
+        return say("It is the proxy that did not take its name and password, not the server. "
+                   "Its address is in Settings, or in git's own http.proxy.",
+                   "是代理没有接受它的用户名和密码，不是服务器。代理地址在设置里，或在 git 自己的 http.proxy 里。");
+    }
     if (says({"Authentication failed"})) {
         return say("The server did not take this name and password. Many want an access token in place of the password.",
                    "服务器没有接受这个用户名和密码。很多服务器要用访问令牌代替密码。");
