@@ -121,7 +121,7 @@ std::span<const LanguageSpec> languages() {
          .keywords = shellKeywords, .comments = {{"#"}}, .quotes = "\"'`", .multilineQuotes = "\"'", .rawQuotes = "'",
          .shellWords = true, .dollarVars = true},
         // Outside of its commands a quote is a letter: $(error You don't have it)
-        {.name = "Shell", .fileNames = "Makefile makefile",
+        {.name = "Shell", .extensions = "mk", .fileNames = "Makefile makefile GNUmakefile",
          .keywords = shellKeywords, .comments = {{"#"}}, .quotes = "\"'`", .rawQuotes = "'",
          .shellWords = true, .dollarVars = true},
         {.name = "SQL", .extensions = "sql",

@@ -1,5 +1,6 @@
 #include "editing/EditorSession.h"
 
+#include "diff/Indentation.h"
 #include "diff/SequenceDiff.h"
 #include "diff/splice.h"
 #include "editing/JoinedHistory.h"
@@ -508,7 +509,7 @@ TextPosition EditorSession::positionAtOffset(int offset) {
 int EditorSession::endOffset() { return lineOffset(int(lines().size()) - 1) + int(lines().last().size()); }
 
 const QString& EditorSession::indentUnit() {
-    if (!indent) indent = EditableText::indentUnit(lines());
+    if (!indent) indent = qorv::indentUnit(lines(), *document->language);
     return *indent;
 }
 

@@ -10,8 +10,8 @@ const LanguageSpec& fenceLanguage(const QString& word) {
         {"kotlin", "kt"}, {"rust", "rs"}, {"ruby", "rb"}, {"shell", "sh"}, {"bash", "sh"}, {"zsh", "sh"},
         {"yml", "yaml"}, {"console", "sh"}, {"terminal", "sh"}, {"shellscript", "sh"}, {"c++", "cpp"}, {"cxx", "cpp"},
         {"objective-c", "m"}, {"objc", "m"}, {"objectivec", "m"}, {"csharp", "cs"}, {"c#", "cs"}, {"golang", "go"},
-        {"jsonc", "json"}, {"markdown", "md"}, {"protobuf", "proto"}, {"dockerfile", "sh"}, {"makefile", "sh"},
-        {"make", "sh"}, {"plist", "xml"}, {"svg", "xml"}, {"patch", "diff"},
+        {"jsonc", "json"}, {"markdown", "md"}, {"protobuf", "proto"}, {"dockerfile", "sh"}, {"makefile", "mk"},
+        {"make", "mk"}, {"plist", "xml"}, {"svg", "xml"}, {"patch", "diff"},
     };
     const QString known = word.toLower();
     if (known.isEmpty()) return LanguageSpec::text();

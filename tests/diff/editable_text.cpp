@@ -1,4 +1,6 @@
 #include "diff/EditableText.h"
+#include "diff/Indentation.h"
+#include "diff/LanguageSpec.h"
 
 #include "support/print.h"
 #include "support/random_text.h"
@@ -115,6 +117,14 @@ TEST(EditableText, GuessesTheIndentation) {
     EXPECT_EQ(EditableText::indentUnit({"a", "  b", "", "      ", "    c"}), "  ");
     EXPECT_EQ(EditableText::indentUnit({"a", "\tb", "\tc", " d"}), "\t");
     EXPECT_EQ(EditableText::indentUnit({"a", "b"}), "    ");
+}
+
+TEST(EditableText, IsIndentedAsItsLanguageWantsIt) {
+    const auto unit = [](const QStringList& lines, const char* file) { return indentUnit(lines, LanguageSpec::forPath(file)); };
+    EXPECT_EQ(unit({"int f() {"}, "a.c"), "    ");
+    EXPECT_EQ(unit({"func f() {"}, "a.go"), "\t");
+    EXPECT_EQ(unit({"func f() {", "  g()"}, "a.go"), "  ");
+    EXPECT_EQ(unit({"files = a \\", "    b", "all:"}, "Makefile"), "\t") << "make takes nothing else";
 }
 
 TEST(EditableText, MovesByWords) {

@@ -1,11 +1,10 @@
 #include "markdown/editor/LineStarts.h"
 
-#include "diff/EditableText.h"
+#include "diff/Indentation.h"
+#include "markdown/FenceLanguage.h"
 #include "markdown/MarkdownMarkers.h"
 #include "markdown/editor/TableCells.h"
 #include "platform/text/text.h"
-
-#include <QSet>
 
 #include <algorithm>
 
@@ -74,7 +73,6 @@ QString codeStart(const MarkdownDocument& document, QStringView text, int line) 
 
 QString codeIndent(const MarkdownDocument& document, QStringView text, int line) {
     const auto& block = document.codeBlocks[size_t(document.lines[size_t(line)].index)];
-    static const QSet<QString> tabbed{u"go"_qs, u"golang"_qs, u"make"_qs, u"makefile"_qs};
     QStringList code;
     for (int index = block.lines.from; index < block.lines.to; ++index) {
         const auto& each = document.lines[size_t(index)];
@@ -82,8 +80,7 @@ QString codeIndent(const MarkdownDocument& document, QStringView text, int line)
         if (each.kind == Kind::code && !trimBlanks(text.sliced(start, each.range.to - start)).isEmpty())
             code.append(text.sliced(start, each.range.to - start).toString());
     }
-    const bool isIndented = std::ranges::any_of(code, [](const QString& each) { return each[0] == u' ' || each[0] == u'\t'; });
-    return !isIndented && tabbed.contains(block.language(text)) ? u"\t"_qs : EditableText::indentUnit(code);
+    return indentUnit(code, fenceLanguage(block.language(text)));
 }
 
 QString withoutEndBlanks(QString line) {
