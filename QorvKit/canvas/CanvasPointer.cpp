@@ -27,6 +27,21 @@ const CanvasButton* buttonAt(const QList<CanvasButton>& buttons, QPointF point) 
     return hit == buttons.end() ? nullptr : &*hit;
 }
 
+// By its clicks a press selects a place, a word or a line, and a drag goes on in these steps.
+struct Pointed {
+    TextPosition from, to;
+};
+Pointed pointed(int clicks, TextPosition nearest, int character, const QString& row) {
+    if (clicks < 2) return {nearest, nearest};
+    const auto [from, to] = clicks == 2 ? wordRange(row, character) : std::pair(0, int(row.size()));
+    return {{nearest.row, from}, {nearest.row, to}};
+}
+
+struct {                                           // one for the process: there is one pointer
+    int clicks = 1;
+    Pointed at;
+} pressed;
+
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------------- What lies where
@@ -198,14 +213,11 @@ void CodeCanvasView::pressText(QPointF point, int clicks, Mods mods) {
     const Side pane = paneAt(point);
     const auto at = textPositionAt(pane, point);
     if (!at) return setSelection({});
-    if (clicks >= 2) {
-        const QString text = rowText(pane, at->row);
-        const auto [from, to] = clicks == 2 ? wordRange(text, characterBelow(point, pane, *at)) : std::pair(0, int(text.size()));
-        return setSelection(TextSelection{pane, {at->row, from}, {at->row, to}});
-    }
-    const bool extends = mods & Mod::Shift && selection && selection->pane == pane;
+    const Pointed now = pointed(clicks, *at, characterBelow(point, pane, *at), rowText(pane, at->row));
+    const bool extends = clicks == 1 && mods & Mod::Shift && selection && selection->pane == pane;
+    pressed = {clicks, extends ? Pointed{selection->anchor, selection->anchor} : now};
     gesture = Gesture::selecting;
-    setSelection(TextSelection{pane, extends ? selection->anchor : *at, *at});
+    setSelection(TextSelection{pane, pressed.at.from, now.to});
 }
 
 void CodeCanvasView::drag(QPointF point) {
@@ -236,7 +248,9 @@ void CodeCanvasView::drag(QPointF point) {
     const auto at = textPositionAt(pane, point);
     const auto source = at ? sourceLine(pane, at->row) : std::nullopt;
     if (!source) return;
-    setSelection(TextSelection{pane, selection->anchor, *at});
+    const Pointed now = pointed(pressed.clicks, *at, characterBelow(point, pane, *at), rowText(pane, at->row));
+    const bool isBefore = now.from < pressed.at.from;
+    setSelection(TextSelection{pane, isBefore ? pressed.at.to : pressed.at.from, isBefore ? now.from : now.to});
     if (isBeside) revealColumns(source->side, source->line, {at->column, at->column});
 }
 

@@ -58,6 +58,21 @@ TEST_F(CanvasPointing, ADragBesideLongLinesScrollsSideways) {
     EXPECT_EQ(canvas->scrollOrigin.x(), 0) << "there is nothing more to select";
 }
 
+TEST_F(CanvasPointing, ADragAfterADoubleClickTakesWholeWords) {
+    show({" one two three four", " five six seven"}, CanvasMode::single);
+    const auto send = [&](QEvent::Type type, QPointF at) {
+        QMouseEvent event(type, at, canvas->mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(canvas, &event);
+    };
+    send(QEvent::MouseButtonDblClick, pointOf(Side::right, 0, 9));
+    EXPECT_EQ(canvas->selectedText(), "three");
+    send(QEvent::MouseMove, pointOf(Side::right, 1, 6));
+    EXPECT_EQ(canvas->selectedText(), "three four\nfive six");
+    send(QEvent::MouseMove, pointOf(Side::right, 0, 5));
+    EXPECT_EQ(canvas->selectedText(), "two three");
+    send(QEvent::MouseButtonRelease, pointOf(Side::right, 0, 5));
+}
+
 TEST_F(CanvasPointing, EscapeEndsADrag) {
     FakeClock clock;
     show(numbered(" ", 500), CanvasMode::single);
