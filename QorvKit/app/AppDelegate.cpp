@@ -204,13 +204,13 @@ void AppDelegate::showAbout() {
 // ---------------------------------------------------------------------------------------------------- Closing
 
 bool AppDelegate::mayClose(AppWindow& closing) {
-    if (closing.closeAgreed) return true;
     auto all = windows();
     bool othersAreOpen = std::ranges::any_of(all, [&](auto* window) { return window != &closing && window->window.isVisible(); });
-    if (!othersAreOpen) {
+    if (!othersAreOpen) {                          // be it since the user was asked about this one
         quit();
         return false;
     }
+    if (closing.closeAgreed) return true;
     if (&closing == main.get()) return true;       // it is only hidden, and goes on
 
     if (closing.leaving.running()) return false;

@@ -1,5 +1,6 @@
 #include "app/AppDelegate.h"
 #include "app/AppWindow.h"
+#include "platform/tasks/timers.h"
 #include "platform/testing/fakes.h"
 #include "platform/testing/robot.h"
 #include "settings/ToolSettings.h"
@@ -80,6 +81,18 @@ TEST_F(AppWindows, Close) {
     undoing.reset();
     EXPECT_TRUE(waitForWindows(1));
     EXPECT_TRUE(waitFor([&] { return ended.expired(); }));
+}
+
+// As by "Close All" of a desktop: neither is the last one when it is asked about.
+TEST_F(AppWindows, EndTheProgramWhenTheLastTwoCloseAtOnce) {
+    const Repository other;
+    app->launch({.arguments = {}, .folder = "/"});
+    app->openFolderWindow(repository.path());
+    app->openFolderWindow(other.path());
+    ASSERT_TRUE(waitForWindows(3));
+    for (const size_t each : {0, 1, 2}) window(each).close();
+    const auto tooLate = after(std::chrono::seconds(20), [] { QApplication::exit(1); });
+    EXPECT_EQ(QApplication::exec(), 0);
 }
 
 TEST_F(AppWindows, ObeyTheirOwnKeys) {
