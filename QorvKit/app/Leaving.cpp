@@ -164,7 +164,7 @@ Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
             else if (!unfinishedPushes(*store).isEmpty())
                 store->showToast(say("Waiting until Git has sent everything", "正在等待 Git 发送完成"));
             else if (sent != texts.end())
-                store->showToast(fill(say("Waiting until the host has saved %1", "正在等待主机保存 %1"),
+                store->showToast(fill(say("Waiting until %1 is saved", "正在等待 %1 保存完成"),
                                       shownPath(lastName(sent->path))));
         }
     };

@@ -5,7 +5,7 @@
 #include "model/HalfWritten.h"
 #include "model/SpareCopy.h"
 #include "platform/files/paths.h"
-#include "platform/tasks/mainthread.h"
+#include "platform/tasks/background.h"
 #include "platform/tasks/stop.h"
 
 #include <thread>
@@ -19,8 +19,16 @@ TextWrite::TextWrite(const EditorSession& session, std::shared_ptr<SpareCopy> co
       fingerprint(session.disk.fingerprint), format(session.format), crlf(session.crlf), lines(session.lines()) {}
 
 const TextWrite::Outcome& TextWrite::outcome() {
-    std::call_once(once, [this] { carryOut(); });
+    std::call_once(once, [this] {
+        carryOut();
+        ending.set_value();
+    });
     return result;
+}
+
+bool TextWrite::endsWithin(std::chrono::milliseconds most) {
+    if (!std::exchange(isBegun, true)) runOnWorker(Lane::Work, nullptr, [self = shared_from_this()] { self->outcome(); });
+    return end.wait_for(most) == std::future_status::ready;
 }
 
 bool TextWrite::hasMetHalfAText() {
@@ -38,7 +46,7 @@ void TextWrite::carryOut() {
     if (!isOnHost && result.digest.fingerprint != fingerprint) writeFile(*bytes);      // else typed and taken back
 }
 
-// Other programs need a moment between emptying a file and writing it. The main thread may be waiting too, so it is a short one.
+// Other programs need a moment between emptying a file and writing it. The main thread may be waiting, so it is a short one.
 void TextWrite::writeFile(const QByteArray& bytes) {
     using namespace std::chrono_literals;
     for (int looks = 0; looks < 10; ++looks) {
@@ -53,7 +61,7 @@ void TextWrite::writeFile(const QByteArray& bytes) {
 
 // Lets go of the lines: the next key would have to copy a hundred thousand of them.
 std::optional<QByteArray> TextWrite::encode() {
-    if (!isMainThread()) lines.detach();
+    lines.detach();
     const auto bytes = EditableText::encode(lines, format, crlf);
     lines = {};                                    // `clear` would keep the room
     return bytes;

@@ -1,11 +1,13 @@
 // One save of an edited text, as the text stood when it began. A worker carries it out while somebody goes on typing. Whoever
-// cannot go on before it has ended asks for its outcome: he waits for the worker, or does the work himself if none has begun.
+// would rather not go on before it has ended waits for a while, but not for ever: its disk may have fallen silent.
 
 #pragma once
 
 #include "editing/EditorSession.h"
 #include "platform/files/files.h"
 
+#include <chrono>
+#include <future>
 #include <memory>
 #include <mutex>
 
@@ -13,7 +15,7 @@ namespace qorv {
 
 class SpareCopy;
 
-class TextWrite {
+class TextWrite : public std::enable_shared_from_this<TextWrite> {
    public:
     struct Outcome {
         bool canBeEncoded = true;                  // in the file's own encoding
@@ -24,12 +26,14 @@ class TextWrite {
     // Main thread. The copy hears what its file is about to hold.
     TextWrite(const EditorSession&, std::shared_ptr<SpareCopy> copy);
 
-    const Outcome& outcome();                      // from any thread; nothing stops it
+    const Outcome& outcome();                      // waits, so that the main thread asks only once it has ended. Nothing stops it
+    bool endsWithin(std::chrono::milliseconds most);           // main thread; begins the work if nobody has
     // Carries it out too. Another program is still writing the file, slowly; or a hook has put its changes aside.
     bool hasMetHalfAText();
 
     const int version;                             // of the text
     const qint64 limit;                            // a larger file is not looked into
+    bool isLate = false;                           // its disk hasn't answered: nobody waits for it again. Main thread
 
    private:
     void carryOut();
@@ -45,6 +49,9 @@ class TextWrite {
     const std::optional<QList<bool>> crlf;
     QStringList lines;
     std::once_flag once;
+    std::promise<void> ending;
+    const std::future<void> end = ending.get_future();
+    bool isBegun = false;                          // by the main thread
     Outcome result;
     bool isHalfAText = false;
 };

@@ -26,6 +26,11 @@ namespace qorv {
 
 namespace {
 
+using namespace std::chrono_literals;
+
+// For a disk: other work on a busy computer may hold it up, or its server on a network. Who has asked waits longer, since what he
+// does next needs the file.
+constexpr std::chrono::milliseconds shortWait = 500ms, longWait = 2s;
 constexpr double saveDelay = 1, longestDelay = 10;         // seconds after the last key, and after the first
 constexpr int mostTries = 5;                               // beside a program that writes the file all the time
 constexpr double longestHalf = 3;                          // seconds that a program may take for its text
@@ -90,7 +95,7 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
     });
     // A worker that has much to do might else write in the midst of Git's work, which would take the text back.
     stilledListener = RepositoryWork::stilled().listen([this](const RepositoryWork& still) {
-        if (writing && RepositoryWork::of(session->root).get() == &still) finishWriting();
+        if (writing && RepositoryWork::of(session->root).get() == &still) finishWriting(longWait);
     });
     movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) { catchUp(moved); });
 }
@@ -139,13 +144,19 @@ void TypedText::saveSoon() {
 }
 
 TextState TypedText::save() {
-    const TextState state = saveUnasked();
+    const TextState state = saveWithin(longWait);
+    if (state == TextState::onItsWay && writing) {
+        viewer.toast(say("Not saved yet: the disk doesn't answer", "还没有保存：磁盘没有响应"));
+        return TextState::refused;
+    }
     if (state == TextState::refused && meetsHalfAText)
         viewer.toast(say("Not saved yet: another program is still writing this file", "还没有保存：其他程序还在写这个文件"));
     return state;
 }
 
-TextState TypedText::saveUnasked() {
+TextState TypedText::saveUnasked() { return saveWithin(shortWait); }
+
+TextState TypedText::saveWithin(std::chrono::milliseconds patience) {
     meetsHalfAText = false;
     if (!session) return TextState::saved;
     viewer.finishComposition();
@@ -154,7 +165,9 @@ TextState TypedText::saveUnasked() {
     session->waitsForHost = false;                 // whoever asks is to hear of it once more
     if (writing) {                                 // an older text, on its way already
         const int version = writing->version;
-        if (finishWriting() == Written::No && (!session || !session->isDirty() || session->version == version))
+        const Written written = finishWriting(patience);
+        if (written == Written::Late) return TextState::onItsWay;
+        if (written == Written::No && (!session || !session->isDirty() || session->version == version))
             return TextState::refused;
     }
     for (int tries = 0; session->isDirty(); ++tries) {
@@ -163,7 +176,8 @@ TextState TypedText::saveUnasked() {
             return TextState::refused;
         }
         writing = std::make_shared<TextWrite>(*session, UnsavedTexts::all().copyOf(session));
-        const Written written = finishWriting();
+        const Written written = finishWriting(patience);
+        if (written == Written::Late) return TextState::onItsWay;
         if (written == Written::No) return TextState::refused;
         if (written == Written::Yes) break;
     }
@@ -190,12 +204,16 @@ void TypedText::saveInBackground() {
     writing = std::make_shared<TextWrite>(*session, UnsavedTexts::all().copyOf(session));
     spawn(viewer.weak_from_this(), [this, write = writing]() -> Task<> {
         co_await background([write] { write->outcome(); });
-        if (write == writing) finishWriting();     // else somebody could not wait for the worker
+        if (write == writing) finishWriting({});   // else somebody could not wait for the worker
         viewer.lookAtFile();                       // which nobody did while it was being written
     });
 }
 
-TypedText::Written TypedText::finishWriting() {
+TypedText::Written TypedText::finishWriting(std::chrono::milliseconds patience) {
+    if (!writing->endsWithin(writing->isLate ? 0ms : patience)) {
+        awaitDisk(session, writing);
+        return Written::Late;
+    }
     const auto write = std::exchange(writing, nullptr);
     const auto& [canBeEncoded, digest, file] = write->outcome();
     if (!canBeEncoded) {
@@ -242,6 +260,26 @@ TypedText::Written TypedText::finishLocally(TextWrite& write) {
     if (!result.onDisk.isEmpty()) session->disk.fingerprint = sha256Digest(result.onDisk);
     viewer.toast(result.problem);
     return Written::No;
+}
+
+void TypedText::awaitDisk(const std::shared_ptr<EditorSession>& text, const std::shared_ptr<TextWrite>& write) {
+    if (std::exchange(write->isLate, true)) return;
+    sent.modify([&](auto& all) { all.append(text); });
+    noteState(text);
+    spawn(viewer.weak_from_this(), [=, this]() -> Task<> {
+        co_await background([write] { write->outcome(); });
+        sent.modify([&](auto& all) { all.removeOne(text); });
+        if (write == writing) {
+            if (finishWriting({}) == Written::No) ++refusals;
+            if (session && session->isDirty()) saveSoon();
+        } else if (text != session) {              // it was left meanwhile
+            const auto& [canBeEncoded, digest, file] = write->outcome();
+            const bool isWritten = file && file->state == files::InPlace::Written;
+            if (isWritten && text->savedVersion < write->version) text->markSaved(digest, write->version);
+            saveLeftWhere([&](const auto& left) { return left == text; });
+        }
+        viewer.lookAtFile();
+    });
 }
 
 // ---------------------------------------------------------------------------------------------------- Files on hosts
@@ -366,10 +404,11 @@ void TypedText::bringBack(const Returning& returning) {
 }
 
 void TypedText::leave(Leaving how) {
-    if (writing) finishWriting();
+    const bool isLate = writing && finishWriting(shortWait) == Written::Late;
+    writing.reset();
     if (session) {
         viewer.finishComposition();
-        if (session->isDirty() && mustWait(*session)) UnsavedTexts::all().leave(session);
+        if (session->isDirty() && (isLate || mustWait(*session))) UnsavedTexts::all().leave(session);
         else keep(session, how == Leaving::File ? Announce::Yes : Announce::No);
     }
     saveTimer.stop();
@@ -416,23 +455,29 @@ void TypedText::saveLeft(const std::optional<Location>& root) {
 void TypedText::saveLeftWhere(const std::function<bool(const std::shared_ptr<EditorSession>&)>& isMeant) {
     QList<std::shared_ptr<EditorSession>> meant;
     UnsavedTexts::all().left.removeIf([&](const auto& text) {
-        if (isMeant(text)) meant.append(text);
-        return isMeant(text);
+        const bool isLate = !text->root.isRemote() && sent.peek().contains(text);
+        const bool isIt = isMeant(text) && !isLate;
+        if (isIt) meant.append(text);
+        return isIt;
     });
     for (const auto& text : meant) saveLeftText(text);
 }
 
 void TypedText::saveLeftText(const std::shared_ptr<EditorSession>& text) {
     for (int tries = 0; text->isDirty() && tries < mostTries; ++tries) {
-        TextWrite write(*text, UnsavedTexts::all().copyOf(text));
-        const auto& [canBeEncoded, digest, file] = write.outcome();
-        if (canBeEncoded && text->root.isRemote()) return send(text, write);
+        const auto write = std::make_shared<TextWrite>(*text, UnsavedTexts::all().copyOf(text));
+        if (!write->endsWithin(shortWait)) {
+            UnsavedTexts::all().leave(text);
+            return awaitDisk(text, write);
+        }
+        const auto& [canBeEncoded, digest, file] = write->outcome();
+        if (canBeEncoded && text->root.isRemote()) return send(text, *write);
         if (file && file->state == files::InPlace::Gone && UnsavedTexts::all().found(text)) return throwAway(text);
         const bool isWritten = file && file->state == files::InPlace::Written;
-        if (canBeEncoded && (!file || isWritten)) text->markSaved(digest, write.version);
+        if (canBeEncoded && (!file || isWritten)) text->markSaved(digest, write->version);
         if (isWritten && onFileWritten) onFileWritten(text->root);
-        const bool isChanged = file && file->state == files::InPlace::Changed && file->info.size <= write.limit;
-        if (!isChanged || write.hasMetHalfAText() || !joinUnseen(*text, file->onDisk)) break;
+        const bool isChanged = file && file->state == files::InPlace::Changed && file->info.size <= write->limit;
+        if (!isChanged || write->hasMetHalfAText() || !joinUnseen(*text, file->onDisk)) break;
     }
     finishLeft(text);
 }
@@ -509,9 +554,9 @@ QList<TypedText::Missing> TypedText::missing() const {
         else found->isSafe &= isSafe;
     };
     const auto stateOf = [](const EditorSession& text) { return mustWait(text) ? TextState::waits : TextState::refused; };
+    for (const auto& text : sent.peek()) add(text, TextState::onItsWay);
     for (const auto& text : UnsavedTexts::all().left) add(text, stateOf(*text));
     if (session && session->isDirty()) add(session, stateOf(*session));
-    for (const auto& text : sent.peek()) add(text, TextState::onItsWay);
     return all;
 }
 

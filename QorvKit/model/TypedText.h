@@ -28,7 +28,8 @@ class ViewerModel;
 
 enum class TextState {
     saved,                                         // its file holds it
-    onItsWay,                                      // to its host. Whatever is done there from now on comes after it
+    onItsWay,                                      // to its host, where all that is done from now on comes after it; or to a disk
+                                                   // that doesn't answer
     waits,                                         // for Git, which works in its repository: it is saved when that has ended
     refused,                                       // by the disk, the host or another program. The user hears why, and it is kept
 };
@@ -40,7 +41,7 @@ class TypedText final {
 
     // ---- Saving ----
 
-    // The text being typed. What goes to the disk is there when this returns.
+    // The text being typed. What goes to the disk is there when this returns, or was refused.
     TextState save();
     TextState saveUnasked();                       // nobody has asked: that another program is just writing the file is no news
     // Waits for a program that is just writing the file, and until hosts have answered: a refused text
@@ -100,8 +101,11 @@ class TypedText final {
         Yes,     // the file holds the text that was to be written, or will on its host
         No,      // the user hears why
         Joined,  // not yet: another program's changes have come into the text, which goes to the file as a whole
+        Late,    // its disk doesn't answer. Nobody waits for that, and the text is kept until it does
     };
-    Written finishWriting();
+    TextState saveWithin(std::chrono::milliseconds patience);
+    Written finishWriting(std::chrono::milliseconds patience);
+    void awaitDisk(const std::shared_ptr<EditorSession>&, const std::shared_ptr<TextWrite>&);
     Written finishLocally(TextWrite&);
     void send(const std::shared_ptr<EditorSession>&, TextWrite&);
     void sendingFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&);
@@ -119,7 +123,7 @@ class TypedText final {
     ViewerModel& viewer;
     std::shared_ptr<EditorSession> session;        // of the shown text; none: it can't be edited
     std::shared_ptr<TextWrite> writing;            // its text, on its way
-    Observed<QList<std::shared_ptr<EditorSession>>> sent;      // once for each write that its host has not answered
+    Observed<QList<std::shared_ptr<EditorSession>>> sent;      // once for each write that host or disk have not answered
     int refusals = 0;                              // by hosts; grows
     bool meetsHalfAText = false;                   // the last save has: another program was just writing the file
 

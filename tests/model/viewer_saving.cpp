@@ -13,6 +13,7 @@
 #include <QInputMethodEvent>
 #include <QKeyEvent>
 
+#include <future>
 #include <thread>
 
 namespace qorv {
@@ -491,6 +492,23 @@ TEST_F(SavingOnAWorker, LosesNothingThatIsTypedMeanwhile) {
     pass(1s);
     EXPECT_TRUE(repo.read("a.txt") == "and typed " + expected);
     EXPECT_FALSE(viewer->typed->isDirty);
+    EXPECT_EQ(toasts, QStringList());
+}
+
+// Every worker hangs on a disk that has fallen silent, and only a worker may touch it.
+TEST_F(SavingOnAWorker, LetsNobodyWaitForASilentDisk) {
+    const auto silence = std::make_shared<std::promise<void>>();
+    const auto end = silence->get_future().share();
+    for (int i = 0; i < 64; ++i) runOnWorker(Lane::Work, nullptr, [end] { end.wait(); });
+    type("typed ", 0);
+    viewer->display(file(repo, "b.txt"));
+    EXPECT_TRUE(repo.read("a.txt") == text);
+    EXPECT_TRUE(viewer->typed->isMissing(repo.location(), "a.txt"));
+    silence->set_value();
+    settle();
+    EXPECT_EQ(viewer->shown->path, "b.txt");
+    EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "typed " + text && !viewer->typed->isOnItsWay(); }));
+    EXPECT_TRUE(viewer->typed->missing().isEmpty());
     EXPECT_EQ(toasts, QStringList());
 }
 
