@@ -4,6 +4,8 @@
 #include "platform/files/paths.h"
 #include "platform/text/text.h"
 
+#include <algorithm>
+
 namespace qorv {
 
 namespace {
@@ -44,7 +46,7 @@ QString linkTo(const QString& file, const QString& folder) {
 ImageLinks markdownImageLinks(const QStringList& given, const std::optional<QByteArray>& png, const QString& folder,
                               const std::optional<QString>& root, const QDateTime& date) {
     const QString assets = join(folder, "assets");
-    QStringList links;
+    QStringList links, placed;
     QString problem;
     const auto add = [&](auto place) {
         try {
@@ -61,6 +63,7 @@ ImageLinks markdownImageLinks(const QStringList& given, const std::optional<QByt
             files::makeFolders(assets);
             const QString copy = freePlace(assets, lastName(file));
             files::copyContents(file, copy);
+            placed += copy;
             return copy;
         });
     }
@@ -69,10 +72,21 @@ ImageLinks markdownImageLinks(const QStringList& given, const std::optional<QByt
             files::makeFolders(assets);
             const QString place = freePlace(assets, date.toString("'image-'yyyyMMdd-HHmmss'.png'"));
             files::createFile(place, *png);
+            placed += place;
             return place;
         });
     }
-    return {links.join("\n\n"), problem};
+    return {links.join("\n\n"), problem, placed};
+}
+
+QList<PlacedPicture>& placedPictures() {
+    static QList<PlacedPicture> all;
+    return all;
+}
+
+bool showsPicture(const QStringList& document, const PlacedPicture& placed) {
+    const QString name = linkPath(lastName(placed.picture));
+    return std::ranges::any_of(document, [&](const QString& line) { return line.contains(name); });
 }
 
 }  // namespace qorv

@@ -10,6 +10,7 @@
 #include "platform/files/prefs.h"
 #include "remote/SSHConnection.h"
 #include "store/AppStore.h"
+#include "store/DocumentPictures.h"
 #include "store/Groups.h"
 #include "store/LinkedWorktrees.h"
 #include "store/PickingLines.h"
@@ -116,6 +117,7 @@ static void showRefreshed(AppStore& store, Project& project) {
     LinkedWorktrees::syncWorktrees(store, project, false);
     Stashes::offerForgotten(store, project);
     store.gitGraph->projectDidRefresh(project);
+    DocumentPictures::tickWithTheirDocuments(store, project);
     if (&project != store.selectedProject()) return;
     Groups::followRefresh(project, store);
     if (store.sidebarVisible.peek()) project.files.reload();

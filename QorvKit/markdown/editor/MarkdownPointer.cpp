@@ -6,6 +6,7 @@
 #include "markdown/editor/LineStarts.h"
 #include "markdown/editor/MarkdownView.h"
 #include "markdown/editor/PastedLines.h"
+#include "platform/files/paths.h"
 #include "platform/input/clipboard.h"
 #include "platform/input/drag.h"
 #include "platform/tasks/tasks.h"
@@ -296,6 +297,8 @@ void MarkdownTextView::insertPictures(const QStringList& files, const std::optio
         const Range range = at ? Range{std::min(*at, int(page.text().size())), std::min(*at, int(page.text().size()))}
                                : offsets(*editorSelection());
         apply(MarkdownStep::replacing(range, fitting(links.text)));
+        for (const QString& picture : links.placed)
+            placedPictures().append({session->root, session->path, relativePath(picture, standardPath(session->root.path()))});
     });
 }
 
