@@ -61,7 +61,7 @@ figure.diagram { text-align: center; } figure.diagram svg { max-width: 100%; hei
   pre, blockquote, table, figure, img { page-break-inside: avoid; } h1, h2, h3, h4 { page-break-after: avoid; } )css"
     R"css(a { color: inherit; } }
 @media print { pre code { white-space: pre-wrap; overflow-wrap: anywhere; } )css"
-    R"css(table { display: table; width: auto; overflow-wrap: break-word; } .math.display { overflow: hidden; } )css"
+    R"css(table { display: table; width: auto; overflow-wrap: normal; } .math.display { overflow: hidden; } )css"
     R"css(.markdown-body > :last-child, .footnotes > ol { margin-bottom: 0; }
   h1, h2, h3, h4, h5, h6 { margin-top: 1.2em; padding-top: 0.2em; } }
 .math.display { overflow-y: hidden; padding: 0.2em 0; }
