@@ -242,6 +242,17 @@ TEST_F(Conflicts, AreLeftWithWhatWasWrittenBesideThem) {
     }
 }
 
+TEST_F(Conflicts, LeaveNoStashWhereNobodyHasWritten) {
+    repo.commit("base", "clash", "no line feed");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("theirs", "clash", "theirs");
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("ours", "clash", "ours");
+    EXPECT_EQ(repo.status({"merge", "side"}), 1);
+    Git::abortOperation(RepoOperation::merge, here);
+    EXPECT_EQ(repo.git({"stash", "list"}), "");
+}
+
 // Marked as resolved, then written on: Git takes it for the operation's.
 TEST_F(Conflicts, KeepWhatWasWrittenAfterTheyWereSettled) {
     repo.commit("base", "clash", "base\n");

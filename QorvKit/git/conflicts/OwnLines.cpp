@@ -34,6 +34,7 @@ bool hasOwnLines(const QString& path, const Location& repo) {
         const QByteArray bytes = quietly([&] { return readBlob(side, path, repo, HostFiles::mostBytes).bytes; });
         for (const QByteArray& line : bytes.split('\n')) known.insert(line.trimmed());
     }
+    known.insert({});                              // markers end with a line feed, where the versions may have none
     return std::ranges::any_of(present->split('\n'), [&](const QByteArray& line) {
         return !known.contains(line.trimmed()) && !isMarker(line);
     });
