@@ -275,7 +275,7 @@ TEST_F(Rewriting, ResetsAndBringsBackWhatWasThrownAway) {
     repository.write("new", "new\n");
     const QString changes = repository.git({"status", "--short"});
     for (const auto& [mode, after] : {std::pair{ResetMode::soft, "MM a\nA  b\nA  c\nA  d\n?? new"},
-                                      {ResetMode::mixed, " M a\n?? b\n?? c\n?? d\n?? new"},
+                                      {ResetMode::mixed, " M a\nA  b\nA  c\nA  d\n?? new"},
                                       {ResetMode::hard, "?? new"}}) {
         run(Resetting::confirm, first);
         EXPECT_EQ(dialog(), fill("Reset main to %1?", first.hash.left(7)));

@@ -101,6 +101,24 @@ HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
     return move;
 }
 
+void keepNewFiles(const HeadMove& reset, const Location& repo) {
+    const Shield shield;
+    WorkingTree::IndexEntryMap kept;
+    QStringList added;
+    for (const auto& [path, now] : WorkingTree::indexEntries(reset.index.keys(), repo).asKeyValueRange()) {
+        const auto& before = reset.index[path];
+        if (WorkingTree::isSkipped(before)) kept.insert(path, before);
+        else if (before && !now) added.append(path);
+    }
+    for (QString path : unknownAmong(added, repo)) {
+        if (path.endsWith('/')) path.chop(1);      // a submodule
+        kept.insert(path, reset.index[path]);
+    }
+    if (kept.isEmpty()) return;
+    WorkingTree::writeIndexEntries(kept, repo);
+    WorkingTree::refreshIndex(repo);
+}
+
 // ---------------------------------------------------------------------------------------------------- Back
 
 namespace {

@@ -17,16 +17,11 @@ namespace {
 
 // Throws when there are any among the files. `kind`: options of `ls-files`.
 void refuseUnknown(const QStringList& kind, const QStringList& files, const Location& repo) {
-    QStringList unknown;
-    for (const QStringList& batch : batches(files)) {
-        const QByteArray others =
-            runData(QStringList{literalPathspecs, "ls-files", "--others", "-z"} + kind + QStringList("--") + batch, repo);
-        for (const QByteArrayView record : records(others)) unknown.append('\t' + pathFromBytes(record));
-    }
+    const QStringList unknown = unknownAmong(files, repo, kind);
     if (unknown.isEmpty()) return;
     // As Git puts it where it looks by itself.
     throw WorkingTree::Failure{
-        {.text = "error: The following untracked working tree files would be overwritten by Git:\n" + unknown.join('\n'),
+        {.text = "error: The following untracked working tree files would be overwritten by Git:\n\t" + unknown.join("\n\t"),
          .isOutput = true}};
 }
 
@@ -43,6 +38,13 @@ void refuseLoss(const QStringList& writing, const Location& repo, const QStringL
 }
 
 }  // namespace
+
+QStringList unknownAmong(const QStringList& files, const Location& repo, const QStringList& options) {
+    const QStringList command = QStringList{literalPathspecs, "ls-files", "--others", "-z"} + options + QStringList("--");
+    QStringList unknown;
+    for (const QStringList& batch : batches(files)) unknown += namesIn(runData(command + batch, repo));
+    return unknown;
+}
 
 void refuseToOverwrite(const QStringList& files, const Location& repo) { refuseUnknown({}, files, repo); }
 

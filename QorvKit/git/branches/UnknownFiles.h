@@ -14,6 +14,7 @@ struct UnknownFiles {
     QStringList sameKind;                          // there is a file of that very name
     QStringList otherKind;                         // there is a folder, or a file in place of the folder around it
 };
+QStringList unknownAmong(const QStringList& files, const Location& repo, const QStringList& options = {});     // of `ls-files`
 UnknownFiles unknownFilesInPlaceOf(const std::optional<QString>& revision, const Location& repo);     // none: of the index
 
 // A file replaced by a folder of the same name, or the reverse, is lost in a stash as long as the new files are not added.

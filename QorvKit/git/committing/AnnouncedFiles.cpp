@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/Repositories.h"
+#include "git/branches/UnknownFiles.h"
 #include "git/status/RepoOperation.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
@@ -26,11 +27,8 @@ AnnouncedAside::~AnnouncedAside() {
         const auto directory = gitDirectory(repo);
         if (!directory || currentOperation(*directory)) return;
         WorkingTree::IndexEntryMap again;
-        for (const QStringList& batch : batches(announced.keys())) {
-            const QByteArray output = runData(QStringList{literalPathspecs, "ls-files", "--others", "-z", "--"} + batch, repo);
-            for (const QByteArrayView record : records(output))
-                if (const QString path = pathFromBytes(record); announced.contains(path)) again.insert(path, announced[path]);
-        }
+        for (const QString& path : unknownAmong(announced.keys(), repo))
+            if (announced.contains(path)) again.insert(path, announced[path]);
         WorkingTree::writeIndexEntries(again, repo);
     });
 }

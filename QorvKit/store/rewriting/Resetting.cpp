@@ -3,6 +3,7 @@
 #include "git/branches/HeadMove.h"
 #include "git/branches/History.h"
 #include "platform/tasks/parallel.h"
+#include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/branches/FilesInTheWay.h"
@@ -85,8 +86,13 @@ void reset(AppStore& store, Project& project, const QString& target, const QStri
     if (!Activity::canChange(store, project)) return;
     Activity::run(store, project, say("Resetting…", "正在重置…"), Activity::Stop::refused,
                   [&store, target, label, mode](std::shared_ptr<Project> kept) -> Task<> {
-        const auto move =
-            co_await Activity::change(*kept, [target, mode, repo = kept->url] { return Git::reset(target, mode, repo); });
+        const bool isTicking = !kept->isStaging();
+        const auto move = co_await Activity::change(*kept, [target, mode, isTicking, repo = kept->url] {
+            const HeadMove move = Git::reset(target, mode, repo);
+            // They are ticked then, like all else that comes back. At worst the list shows that they are not.
+            if (mode == ResetMode::mixed && isTicking) quietly([&] { Git::keepNewFiles(move, repo); });
+            return move;
+        });
         if (move) {
             const QString message =
                 fill(say("Reset %1 to %2 (%3)", "已将 %1 重置到 %2（%3）"), label, target.left(7), modeNames[int(mode)]);
