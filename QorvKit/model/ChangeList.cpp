@@ -65,7 +65,7 @@ QList<FileChange> ChangesAsked::take(const Tick& tick) {
 }
 
 bool ChangesAsked::ticksSame(const ChangesAsked& other) const {
-    return isStaging() == other.isStaging() && status.operation == other.status.operation &&
+    return isStaging() == other.isStaging() && status.isInCommit() == other.status.isInCommit() && amends == other.amends &&
            choices.isSharedWith(other.choices) && staging.isSharedWith(other.staging);
 }
 
@@ -77,7 +77,7 @@ bool ChangesAsked::onlyFolds(const ChangesShown& shown) const {
 }
 
 Inclusion ChangesShown::inclusion(const ChangeRow& row) const {
-    return row.file() ? of.rules().of(*row.file()) : commit.folders.value(row.id);
+    return row.file() ? of.rules().of(*row.file()).inclusion : commit.folders.value(row.id);
 }
 
 bool ChangesShown::listsSame(const ChangesShown& other) const {
@@ -127,7 +127,7 @@ void ChangeList::meaning(const QSet<QString>& rows, std::weak_ptr<void> owner,
                          std::function<void(const ChangesAsked::Tick&)> then) {
     const auto find = [rows, all = shown.peek().files, rules = shown.peek().of.rules()] {
         const QList<FileChange> files = ChangeTree::meantTogether(ChangeTree::changesForRows(rows, all));
-        const auto isTicked = [&](const FileChange& file) { return rules.of(file) == Inclusion::on; };
+        const auto isTicked = [&](const FileChange& file) { return rules.of(file).inclusion == Inclusion::on; };
         return ChangesAsked::Tick{!std::ranges::all_of(files, isTicked), files};
     };
     const bool areFew = shown.peek().files.size() < many || (rows.size() < 100 && std::ranges::all_of(rows, RowIds::isFile));

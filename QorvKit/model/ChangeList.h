@@ -27,6 +27,7 @@ struct ChangesAsked {                              // what the user and Git said
     bool hasSections = true;                       // by what Git knows of the files, with ticks; not so those of a commit
     bool usesStagingArea = false;
     CommitChoices choices = {};
+    bool amends = false;                           // the next commit takes the place of the last one
     // Files on their way into the index (true) or out of it, by path: shown as they will be. The first status that has them where
     // they were going ends it.
     QHash<QString, bool> staging = {};
@@ -38,7 +39,7 @@ struct ChangesAsked {                              // what the user and Git said
 
     bool isStaging() const { return usesStagingArea && status.isSplit; }    // the index decides what is committed, not the ticks
     const QList<FileChange>& changes() const { return isStaging() ? status.halves : status.changes; }
-    TickRules rules() const { return {status, isStaging(), isStaging() ? CommitChoices{staging, {}} : choices}; }
+    TickRules rules() const { return {status, isStaging(), isStaging() ? CommitChoices{staging, {}} : choices, amends}; }
     QList<FileChange> take(const Tick&);           // gives back the new files that Git has to be told of
     bool ticksSame(const ChangesAsked&) const;     // quick: the very same ticks
     bool onlyFolds(const ChangesShown&) const;

@@ -103,11 +103,13 @@ QHash<QString, QList<QByteArrayView>> changedLinesIn(QByteArrayView patch) {
     return files;
 }
 
+// In the middle of a merge without what Git has brought.
 QByteArray patchOf(const QStringList& paths, const RepoStatus& now, const Location& repo) {
     constexpr int fewPaths = 200;                  // Git compares each path of the index with all of them
     if (paths.isEmpty() || now.isInitial) return {};
     const QStringList command = QStringList{Git::literalPathspecs, "diff"} + Git::diffOptions(Git::diffAlgorithm(0), false) +
-                                QStringList{"-M", "--no-prefix", "--submodule=short", "HEAD", "--"};
+                                QStringList{"-M", "--no-prefix", "--submodule=short", "--diff-filter=u"} +
+                                (now.isInCommit() ? QStringList{"--"} : QStringList{"HEAD", "--"});
     return quietly([&] {
         return Git::runData(command + (paths.size() > fewPaths ? QStringList() : paths), repo, {.startsByItself = true});
     });
@@ -166,10 +168,15 @@ class Follower {
     // The files that are not as they were when they were last looked at.
     void findNews() {
         QStringList paths;
+        // What Git has brought for a merge or the like is nothing that was left out. That will be back.
+        const auto isOwn = [this](const QString& path) {
+            const FileChange* change = listed.at(path);
+            return change && !change->isOfOperation;
+        };
         for (auto tick = choices.ticks.cbegin(); tick != choices.ticks.cend(); ++tick)
-            if (!*tick && listed.at(tick.key())) paths.append(tick.key());
+            if (!*tick && isOwn(tick.key())) paths.append(tick.key());
         for (auto part = choices.leftOut.cbegin(); part != choices.leftOut.cend(); ++part)
-            if (!isOut(part.key()) && listed.at(part.key())) paths.append(part.key());
+            if (!isOut(part.key()) && isOwn(part.key())) paths.append(part.key());
         const auto onHost = HostFiles::survey(paths, repo);
         const auto found = makeInParallel(paths.size(), 1000, [&](qsizetype i) -> quint64 {
             if (repo.isRemote()) return onHost.value(paths[i]).version;
@@ -227,8 +234,11 @@ class Follower {
     }
 
     void lookAtWholeFiles() {
+        // Git takes seconds to compare tens of thousands of files, and each refresh would wait for it. Without their lines these
+        // stay out, whatever comes in their place.
+        constexpr qsizetype most = 5000;
         QStringList known;
-        for (const QString& path : std::as_const(whole)) {
+        for (const QString& path : whole.size() > most ? QStringList() : std::as_const(whole)) {
             const FileChange& change = *listed.at(path);
             if (change.kind != Kind::untracked) known.append(path);
             if (change.oldPath) known.append(*change.oldPath);           // or it would be a new file
@@ -244,30 +254,37 @@ class Follower {
                 keep(path, *part);
                 continue;
             }
-            const SeenChange before = choices.leftOut.value(path);
+            SeenChange before = choices.leftOut.value(path);
             const quint64 key = before.key ? before.key : QRandomGenerator::global()->generate64();
             const bool isNew = listed.at(path)->kind == Kind::untracked;
             const QByteArray added = isNew ? patchOfNew(path, repo) : QByteArray();
             const SeenChange fresh = SeenChange::ofWhole(isNew ? changedLinesIn(added).value("x") : lines.value(path), key);
-            if (before.awaySince == 0 || !fresh.hasNothingOf(before)) {
-                keep(path, fresh);
-            } else {                               // its lines may still come, as from a stash after a pull
-                choices.ticks.remove(path);
+            // While a merge is corrected, the user's own change may wait in a stash.
+            const bool mayBeAnother = before.awaySince != 0 || isBrought(*listed.at(path));
+            if (mayBeAnother && fresh.hasNothingOf(before)) {
+                if (before.awaySince == 0) before.awaySince = time;
                 keep(path, before);
+            } else if (before.awaySince != 0 && areFew && fresh.hasMoreThan(before)) {
+                choices.ticks.remove(path);        // it is back beside another change
+                choices.leftOut[path] = before;
+                lookAtPart(path);
+            } else {
+                keep(path, fresh);
             }
         }
     }
+
+    bool isBrought(const FileChange& change) const { return now.isInCommit() && change.indexState != u' '; }
 
     void lookAtPart(const QString& path) {
         const FileChange& change = *listed.at(path);
         if (change.kind == Kind::deleted || change.kind == Kind::conflicted) return;
         const SeenChange& before = choices.leftOut[path];
         try {
-            const WorkingTree::Sides sides = WorkingTree::versionsToCommit(change, repo).sides;
+            const auto versions = isBrought(change) ? WorkingTree::versionsToMerge : WorkingTree::versionsToCommit;
+            const WorkingTree::Sides sides = versions(change, repo).sides;
             const auto last = besideTakenBack(before, sides.newBytes);
-            const SeenChange seen = last ? before.in(*last).besideEarlier(*last, sides) : before.in(sides);
-            keep(path, seen);
-            if (seen.awaySince == 0 && std::ranges::all_of(seen.lines, &SeenLine::isOut)) choices.ticks.insert(path, false);
+            keep(path, last ? before.in(*last).besideEarlier(*last, sides) : before.in(sides));
         } catch (const Error&) {                   // it has no lines now. The commit will say so
             keep(path, before);
         }
@@ -287,7 +304,9 @@ class Follower {
 
 CommitChoices followed(const CommitChoices& choices, const RepoStatus& now, const Location& repo) {
     if (choices.isEmpty()) return choices;
-    const CommitChoices next = Follower(choices, now, repo).follow();
+    CommitChoices next = Follower(choices, now, repo).follow();
+    if (!choices.leftOutOfLast.isEmpty())
+        next.leftOutOfLast = Follower({.ticks = {}, .leftOut = choices.leftOutOfLast}, now, repo).follow().leftOut;
     return next == choices ? choices : next;
 }
 

@@ -31,13 +31,13 @@ static QDataStream& operator>>(QDataStream& in, SeenChange& seen) {
 
 namespace {
 
-constexpr quint32 form = 1;                        // another number, another form
+constexpr quint32 form = 2;                        // another number, another form. The first had nothing of the last commit
 
 QByteArray written(const CommitChoices& choices) {
     QByteArray bytes;
     QDataStream out(&bytes, QIODevice::WriteOnly);
     out.setVersion(QDataStream::Qt_6_4);
-    out << form << choices.ticks << choices.leftOut;
+    out << form << choices.ticks << choices.leftOut << choices.leftOutOfLast;
     return bytes;
 }
 
@@ -47,8 +47,9 @@ CommitChoices readFrom(const QByteArray& bytes) {
     quint32 found = 0;
     CommitChoices choices;
     in >> found;
-    if (found == form) in >> choices.ticks >> choices.leftOut;
-    return in.status() == QDataStream::Ok && found == form ? choices : CommitChoices();
+    if (found >= 1 && found <= form) in >> choices.ticks >> choices.leftOut;
+    if (found == form) in >> choices.leftOutOfLast;
+    return in.status() == QDataStream::Ok ? choices : CommitChoices();
 }
 
 }  // namespace

@@ -7,73 +7,102 @@ namespace qorv {
 using Kind = FileChange::Kind;
 using Stage = FileChange::Stage;
 
-TickRules::TickRules(const RepoStatus& status, bool isStaging, const CommitChoices& choices)
-    : isStaging(isStaging), isTakingIn(status.operation && status.operation != RepoOperation::rebase), choices(choices) {}
+TickRules::TickRules(const RepoStatus& status, bool isStaging, const CommitChoices& choices, bool amends)
+    : isStaging(isStaging), isInCommit(status.isInCommit()), amends(amends && !status.operation), choices(choices) {}
 
-// What has nothing to do with a merge, pick or revert stays out of its commit. A rebase begins with clean files.
+//                                           by itself     without its tick     without some lines     without any line
+//
+//   changed, deleted, renamed, added        in            out                  in part                out
+//   new, and not known to Git               out           out
+//   submodule that only lags behind, or     out           out
+//   has changes that only it can commit
+//
+// A merge, pick, revert or rebase commits all that Git has brought, whatever the user leaves out of his own commits. He may
+// correct it, though not beside it:
+//
+//   as Git has staged it, or in conflict    in            in                   in                     in
+//   edited since                            in            in as it was staged  in part                in as it was staged
+//   any other                               out           out                  in part when ticked    out
+//
+// With the staging area the index decides. An amendment goes without the lines that its commit was made without, too.
+TickRules::Answer TickRules::of(const FileChange& change) const {
+    if (isStaging)
+        return {choices.ticks.value(change.path, change.stage == Stage::staged) ? Inclusion::on : Inclusion::off};
+    const bool isBrought = isOfGit(change);
+    if (isBrought && (change.isOfOperation || change.kind == Kind::added)) return {Inclusion::on, true};
+    const Inclusion least = isBrought ? Inclusion::mixed : Inclusion::off;
+    if (!ownTick(change).value_or(isDefault(change))) return {least};
+    const SeenChange without = linesLeftOut(change);
+    if (!without.isPart()) return {Inclusion::on};
+    return {std::ranges::all_of(without.lines, &SeenLine::isOut) ? least : Inclusion::mixed, false, without};
+}
+
+// For the commit that it is in the middle of. The user may have ticked a new file of his own meanwhile.
+bool TickRules::isOfGit(const FileChange& change) const {
+    if (!isInCommit || change.kind == Kind::untracked) return false;
+    return change.kind == Kind::conflicted || (change.indexState != u' ' && !(change.kind == Kind::added && ownTick(change)));
+}
+
+static bool isDefaultOtherwise(const FileChange& change) {
+    return change.kind != Kind::untracked && !change.isBehind && !change.isOnlyInside;
+}
+
 bool TickRules::isDefault(const FileChange& change) const {
-    if (change.kind == Kind::untracked) return false;
-    if (!isTakingIn) return !change.isBehind && !change.isOnlyInside;
-    return change.kind == Kind::conflicted || change.indexState != u' ';
+    if (!isInCommit) return isDefaultOtherwise(change);
+    return isOfGit(change) || change.kind == Kind::added;
 }
 
-bool TickRules::isAlways(const FileChange& change) const {
-    const bool isTracked = change.kind != Kind::untracked && change.kind != Kind::conflicted;
-    return isTakingIn && !isStaging && isTracked && change.indexState != u' ' && change.worktreeState == u' ';
-}
-
-bool TickRules::includes(const FileChange& change) const {
-    if (isStaging) return choices.ticks.value(change.path, change.stage == Stage::staged);
-    if (isAlways(change)) return true;
-    return choices.ticks.isEmpty() ? isDefault(change) : choices.ticks.value(change.path, isDefault(change));
+// None while what was left out of the file is away: another change has come in its place.
+std::optional<bool> TickRules::ownTick(const FileChange& change) const {
+    const auto tick = choices.ticks.constFind(change.path);
+    if (tick == choices.ticks.cend()) return {};
+    const auto seen = *tick ? choices.leftOut.cend() : choices.leftOut.constFind(change.path);
+    return seen != choices.leftOut.cend() && seen->awaySince != 0 ? std::nullopt : std::optional(*tick);
 }
 
 // A deleted file has no parts.
-const SeenChange* TickRules::partLeftOut(const FileChange& change) const {
-    if (isStaging || choices.leftOut.isEmpty() || change.kind == Kind::deleted) return nullptr;
-    const auto found = choices.leftOut.constFind(change.path);
-    return found == choices.leftOut.cend() || !found->isPart() ? nullptr : &*found;
-}
-
-Inclusion TickRules::of(const FileChange& change) const {
-    if (!includes(change)) return Inclusion::off;
-    return partLeftOut(change) ? Inclusion::mixed : Inclusion::on;
+SeenChange TickRules::linesLeftOut(const FileChange& change) const {
+    if (change.kind == Kind::deleted || (choices.leftOut.isEmpty() && !amends)) return {};
+    const SeenChange own = choices.leftOut.value(change.path);
+    return amends ? own.with(choices.leftOutOfLast.value(change.path)) : own;
 }
 
 NextCommit TickRules::sumUp(const QList<FileChange>& all, const QList<FileChange>& listed) const {
     NextCommit sum;
     for (const FileChange& change : all) {
-        const bool isIncluded = includes(change);
+        const Answer answer = of(change);
+        const bool isIncluded = answer.inclusion != Inclusion::off;
         sum.hasConflict |= change.kind == Kind::conflicted && (isIncluded || isStaging);
         if (!isIncluded) continue;
         sum.files++;
         sum.isEmpty &= change.isOnlyInside;
         sum.additions += change.additions.value_or(0);
         sum.deletions += change.deletions.value_or(0);
-        const SeenChange* part = partLeftOut(change);
-        if (!part) continue;
+        if (answer.inclusion == Inclusion::on) continue;
         sum.inPart++;
-        for (const SeenLine& line : part->lines) (line.isRemoved ? sum.deletions : sum.additions) -= line.isOut;
+        for (const SeenLine& line : answer.without.lines) (line.isRemoved ? sum.deletions : sum.additions) -= line.isOut;
     }
     sum.additions = std::max(0, sum.additions);
     sum.deletions = std::max(0, sum.deletions);
-    sum.folders = ChangeTree::inclusions(listed, [this](const FileChange& change) { return of(change); });
+    sum.folders = ChangeTree::inclusions(listed, [this](const FileChange& change) { return of(change).inclusion; });
     return sum;
 }
 
 QList<FileChange> TickRules::tick(bool include, const QList<FileChange>& changes, CommitChoices& chosen) const {
     QList<FileChange> toTrack;
     for (const FileChange& change : changes) {
-        if (!include && isAlways(change)) continue;            // else its lines would be left out one by one
+        if (of(change).isFixed) continue;
         // What was asked for a moment ago may be on its way, though the status does not show it yet.
         const bool isNew = change.kind == Kind::untracked || change.kind == Kind::added;
         const bool changesBack = isNew && chosen.ticks.value(change.path, include) != include;
-        // Without a difference the choices stay the very same ones.
+        // Without a difference the choices stay the very same ones. What is left out during a merge stays out after it.
         const auto before = std::as_const(chosen.ticks).find(change.path);
-        const bool isDiffering = include != isDefault(change), wasDiffering = before != chosen.ticks.cend();
+        const bool isDiffering = include ? !isDefault(change) : isDefault(change) || isDefaultOtherwise(change);
+        const bool wasDiffering = before != chosen.ticks.cend();
         if (isDiffering && !(wasDiffering && *before == include)) chosen.ticks[change.path] = include;
         if (!isDiffering && wasDiffering) chosen.ticks.remove(change.path);
         if (chosen.leftOut.contains(change.path)) chosen.leftOut.remove(change.path);
+        if (amends && include && chosen.leftOutOfLast.contains(change.path)) chosen.leftOutOfLast.remove(change.path);
         if (changesBack || change.kind == (include ? Kind::untracked : Kind::added)) toTrack.append(change);
     }
     return toTrack;
@@ -82,7 +111,7 @@ QList<FileChange> TickRules::tick(bool include, const QList<FileChange>& changes
 // Only of files that are in: what is left out by default, as during a merge or before Git knows a file, may be ticked later.
 CommitChoices TickRules::withoutDefaults(const QList<FileChange>& changes) const {
     CommitChoices left = choices;
-    if (isTakingIn || std::ranges::none_of(choices.ticks, std::identity())) return left;
+    if (isInCommit || std::ranges::none_of(choices.ticks, std::identity())) return left;
     for (const FileChange& change : changes)
         if (choices.ticks.value(change.path) && isDefault(change)) left.ticks.remove(change.path);
     return left;

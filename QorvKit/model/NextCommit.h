@@ -21,12 +21,16 @@ struct NextCommit {
 // Made once for a whole list, on any thread.
 class TickRules {
    public:
-    TickRules(const RepoStatus&, bool isStaging, const CommitChoices&);
+    TickRules(const RepoStatus&, bool isStaging, const CommitChoices&, bool amends = false);
 
-    bool isDefault(const FileChange&) const;
-    bool isAlways(const FileChange&) const;        // whatever is ticked: a merge commit holds what was merged
-    bool includes(const FileChange&) const;
-    Inclusion of(const FileChange&) const;
+    // Whether a change goes into the next commit. Who wants to know asks here, and nowhere else.
+    struct Answer {
+        Inclusion inclusion = Inclusion::off;
+        bool isFixed = false;                      // whatever is ticked
+        SeenChange without = {};                   // the lines that stay out. None of a file in part: all that is not staged yet
+    };
+    Answer of(const FileChange&) const;
+    bool includes(const FileChange& change) const { return of(change).inclusion != Inclusion::off; }
     NextCommit sumUp(const QList<FileChange>& all, const QList<FileChange>& listed) const;
 
     // Ticks or unticks files. Git learns of a new file when it is ticked, and forgets it again: those it
@@ -35,9 +39,12 @@ class TickRules {
     CommitChoices withoutDefaults(const QList<FileChange>&) const;       // the choices without ticks that say nothing new
 
    private:
-    const SeenChange* partLeftOut(const FileChange&) const;
+    bool isOfGit(const FileChange&) const;
+    bool isDefault(const FileChange&) const;
+    std::optional<bool> ownTick(const FileChange&) const;
+    SeenChange linesLeftOut(const FileChange&) const;
 
-    bool isStaging, isTakingIn;
+    bool isStaging, isInCommit, amends;
     CommitChoices choices;
 };
 

@@ -51,6 +51,10 @@ Project::Project(const Location& location)
         if (!isFromElsewhere) rememberLeftOut();
         if (onInclusionChanged) onInclusionChanged();
     }));
+    reactions.push_back(messageBox.purpose.onWrite([this](const auto&) {
+        if (messageBox.amends() != changes.asked.peek().amends)
+            changes.ask([this](ChangesAsked& asked) { asked.amends = messageBox.amends(); });
+    }));
     choose(keptChoices->now.peek());
     reactions.push_back(keptChoices->now.onWrite([this](const auto&) {   // in another window
         if (!keptChoices->now.peek().isSharedWith(choices())) choose(keptChoices->now.peek());

@@ -26,6 +26,7 @@
 namespace qorv {
 
 class ChangeList;
+struct ChangesAsked;
 class CommitLog;
 class Following;
 class ProjectFiles;
@@ -104,7 +105,6 @@ class Project : public std::enable_shared_from_this<Project> {
     QList<FileChange> includedChanges() const;
     bool isIncluded(const FileChange&) const;
     Inclusion inclusion(const FileChange&) const;
-    bool isAlwaysIncluded(const FileChange&) const;                    // whatever is ticked: a merge commit holds what was merged
     bool isStaging() const;                        // the index decides what is committed, not the ticks
 
     void setIncluded(bool include, const QList<FileChange>&);          // ticks; with the staging area, stages
@@ -113,6 +113,9 @@ class Project : public std::enable_shared_from_this<Project> {
     void choose(const CommitChoices&);
     void restoreChoices(const CommitChoices&, const QStringList& paths);       // in place of what was chosen for these since
     void forgetChoices(const QList<FileChange>&);  // what changes in these files from now on is chosen anew
+    // The same once they are committed. What that has left out of them is ticked for the next commit, but not for an amendment
+    // of this one. `asked`: as it was when the commit began.
+    void goOnAfterCommit(const QList<FileChange>&, const ChangesAsked& asked);
     QStringList existingFiles(const QList<FileChange>&) const;         // full paths; empty for remote repositories
     DiffRequest diffRequest(const FileChange&, bool ignoreWhitespace) const;
 

@@ -27,8 +27,7 @@ QList<FileChange> Project::includedChanges() const {
 }
 
 bool Project::isIncluded(const FileChange& change) const { return changes.shown->of.rules().includes(change); }
-bool Project::isAlwaysIncluded(const FileChange& change) const { return changes.shown->of.rules().isAlways(change); }
-Inclusion Project::inclusion(const FileChange& change) const { return changes.shown->of.rules().of(change); }
+Inclusion Project::inclusion(const FileChange& change) const { return changes.shown->of.rules().of(change).inclusion; }
 
 void Project::filterFiles(const QString& part) {
     changes.filter(part);
@@ -38,7 +37,9 @@ void Project::filterFiles(const QString& part) {
 // The viewer shows one file, whose latest ticks are there at once.
 CommitTicks Project::commitTicks(const PickableChange& shown) const {
     const ChangesAsked& now = changes.asked.peek();
-    CommitTicks ticks{.included = now.rules().includes(shown.change)};
+    const TickRules::Answer answer = now.rules().of(shown.change);
+    // In a file of which each line is left out, others may come that the list does not know yet.
+    CommitTicks ticks{.included = answer.inclusion != Inclusion::off || !answer.without.lines.isEmpty()};
     if (now.isStaging() || !ticks.included) return ticks;
     for (const ChangeLine& line : leftOutLines(shown)) (line.removed ? ticks.removed : ticks.added).insert(line.line);
     return ticks;
@@ -97,11 +98,33 @@ void Project::restoreChoices(const CommitChoices& former, const QStringList& pat
     if (next != choices()) choose(next);
 }
 
+// But for what is away: it is not among these changes.
+static void forget(const QString& path, CommitChoices& choices) {
+    if (choices.leftOut.value(path).awaySince != 0) return;
+    choices.ticks.remove(path);
+    choices.leftOut.remove(path);
+}
+
 void Project::forgetChoices(const QList<FileChange>& files) {
     CommitChoices next = choices();
-    for (const auto& file : files) {
-        next.ticks.remove(file.path);
-        next.leftOut.remove(file.path);
+    for (const FileChange& file : files) forget(file.path, next);
+    if (next != choices()) choose(next);
+}
+
+void Project::goOnAfterCommit(const QList<FileChange>& files, const ChangesAsked& asked) {
+    CommitChoices next = choices();
+    const TickRules rules = asked.rules();
+    // Somebody may have left out more while hooks were running.
+    const auto isChosenSince = [&](const QString& path) {
+        return next.ticks.value(path, true) != asked.choices.ticks.value(path, true) ||
+               next.leftOut.value(path).lines != asked.choices.leftOut.value(path).lines;
+    };
+    if (!asked.amends) next.leftOutOfLast.clear();
+    for (const FileChange& file : files) {
+        const SeenChange leftOut = rules.of(file).without;
+        if (leftOut.isPart()) next.leftOutOfLast[file.path] = leftOut;
+        else next.leftOutOfLast.remove(file.path);
+        if (!isChosenSince(file.path)) forget(file.path, next);
     }
     if (next != choices()) choose(next);
 }
@@ -131,13 +154,15 @@ static SeenChange leavingOut(const QSet<ChangeLine>& lines, SeenChange seen) {
     return seen;
 }
 
+static QSet<ChangeLine> linesOf(const SeenChange& seen, const WorkingTree::Sides& sides) {
+    if (!seen.isPart()) return {};
+    return isStill(seen, sides) ? seen.leftOut(sides) : seen.in(sides).leftOut(sides);
+}
+
 QSet<ChangeLine> Project::leftOutLines(const PickableChange& shown) const {
-    const ChangesAsked& now = changes.asked.peek();
-    if (!now.rules().includes(shown.change)) return shown.lines();
-    const auto seen = now.choices.leftOut.constFind(shown.change.path);
-    if (seen == now.choices.leftOut.cend()) return {};
-    const WorkingTree::Sides sides = shown.sides();
-    return isStill(*seen, sides) ? seen->leftOut(sides) : seen->in(sides).leftOut(sides);
+    const TickRules::Answer answer = changes.asked.peek().rules().of(shown.change);
+    if (answer.inclusion == Inclusion::off && answer.without.lines.isEmpty()) return shown.lines();
+    return linesOf(answer.without, shown.sides());
 }
 
 void Project::toggleHunk(int hunk, const PickableChange& shown) {
@@ -153,25 +178,34 @@ void Project::includeLines(bool include, const QSet<ChangeLine>& lines, const Pi
     } else {
         leftOut.unite(lines);
     }
-    if (shown.isWholeIn(leftOut)) {         // a file of which nothing is left is simply not ticked
-        setIncluded(false, {change});
-        return;
-    }
-    if (!changes.asked.peek().rules().includes(change)) setIncluded(true, {change});
+    // All changes of a new file are that it is there: without them it is not ticked.
+    const bool hasParts = change.kind == Kind::modified || change.kind == Kind::renamed;
+    if (!hasParts && shown.isWholeIn(leftOut)) return setIncluded(false, {change});
+    if (!commitTicks(shown).included) setIncluded(true, {change});
     leaveOut(leftOut, shown);
 }
 
 void Project::leaveOut(const QSet<ChangeLine>& lines, const PickableChange& shown) {
+    const QString& path = shown.change.path;
     CommitChoices next = choices();
-    if (lines.isEmpty() && !next.leftOut.remove(shown.change.path)) return;
-    if (!lines.isEmpty()) {
-        const WorkingTree::Sides sides = shown.sides();
-        const SeenChange before = next.leftOut.value(shown.change.path);
+    const SeenChange ofLast = changes.asked.peek().amends ? next.leftOutOfLast.value(path) : SeenChange();
+    if (lines.isEmpty() && !next.leftOut.contains(path) && !ofLast.isPart()) return;
+    const WorkingTree::Sides sides = shown.sides();
+    const auto keep = [&](const QSet<ChangeLine>& lines, QHash<QString, SeenChange>& all) {
+        if (lines.isEmpty()) return void(all.remove(path));
+        const SeenChange before = all.value(path);
         SeenChange seen = leavingOut(lines, isStill(before, sides) ? before : seenChange(shown));
         seen.head = status.peek().headOID.value_or(QString());
-        seen.committedPath = shown.change.oldPath.value_or(shown.change.path);
-        next.leftOut[shown.change.path] = seen;
+        seen.committedPath = shown.change.oldPath.value_or(path);
+        all[path] = seen;
+    };
+    QSet<ChangeLine> own = lines;
+    if (ofLast.isPart()) {                         // what was left out of the last commit alone is ticked for the next one
+        QSet<ChangeLine> alone = linesOf(ofLast, sides);
+        keep(QSet(alone) & lines, next.leftOutOfLast);
+        own.subtract(alone.subtract(linesOf(next.leftOut.value(path), sides)));
     }
+    keep(own, next.leftOut);
     choose(next);
 }
 

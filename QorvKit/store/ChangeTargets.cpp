@@ -90,8 +90,8 @@ static void toggle(const QSet<QString>& rows, Project& project, AppStore& store)
     const auto apply = [&store, kept = project.shared_from_this()](const ChangesAsked::Tick& tick) {
         if (tick.files.isEmpty()) return;
         kept->setIncluded(tick.include, tick.files);
-        if (tick.include || !std::ranges::all_of(tick.files, [&](const auto& change) { return kept->isAlwaysIncluded(change); }))
-            return;
+        const auto isFixed = [rules = kept->changes.shown->of.rules()](const auto& change) { return rules.of(change).isFixed; };
+        if (tick.include || !std::ranges::all_of(tick.files, isFixed)) return;
         if (const auto reason = keptByOperation(tick.files, *kept)) store.showToast(*reason);
     };
     project.changes.meaning(rows, store.shared_from_this(), apply);

@@ -309,8 +309,8 @@ TEST_F(Conflicts, GoOnWithWhatWasCorrected) {
     EXPECT_EQ(repo.git({"stash", "list"}), "");
 }
 
-// What the rebase itself has staged, too.
-TEST_F(Conflicts, CommitWhatIsTickedAndNothingElse) {
+// All that a rebase has brought by then belongs to the commit. Where it lets the user work on one, only what is ticked does.
+TEST_F(Conflicts, CommitTheWholeCommitAndNothingElse) {
     repo.write("extra", "base\n");
     repo.commit("base", "clash", "base\n");
     repo.git({"switch", "--quiet", "-c", "side"});
@@ -319,33 +319,36 @@ TEST_F(Conflicts, CommitWhatIsTickedAndNothingElse) {
     repo.commit("first", "clash", "theirs\n");
     repo.commit("second", "other", "theirs\n");
     repo.git({"switch", "--quiet", "main"});
-    const QString ours = repo.commit("ours", "clash", "ours\n");
+    repo.commit("ours", "clash", "ours\n");
     const WorkingTree::Ticked clash{{{.path = "clash", .indexState = u'M'}}};
     const std::tuple<const char*, std::optional<WorkingTree::Ticked>, QString, QString> cases[] = {
-        {"ticked", clash, "clash", " A announced\nM  extra\nA  new"},
-        {"staged", {}, "clash\nextra\nnew", " A announced"},
+        {"pick", clash, "clash\nextra\nnew", " A announced"},
+        {"pick", WorkingTree::Ticked(), "clash\nextra\nnew", " A announced"},
+        {"pick", {}, "clash\nextra\nnew", " A announced"},
+        {"edit", clash, "clash\nextra\nnew", " A announced\nM  extra"},
+        {"edit", {}, "clash\nextra\nnew", " A announced"},
     };
-    for (const auto& [name, ticked, committed, left] : cases) {
-        SCOPED_TRACE(name);
+    for (const auto& [command, ticked, committed, left] : cases) {
+        SCOPED_TRACE(std::string(command) + (ticked ? " with ticks" : ""));
+        const bool isEdit = command == std::string("edit");
         repo.git({"switch", "--quiet", "-C", "work", "side"});
-        EXPECT_EQ(repo.status({"rebase", "main"}), 1);
+        const QString editor = QString("sed -i '1s/pick/%1/'").arg(command);
+        const QString onto = isEdit ? "side~2" : "main";
+        EXPECT_EQ(repo.status({"-c", "sequence.editor=" + editor, "rebase", "--interactive", onto}), !isEdit);
+        EXPECT_EQ(Git::underway(gitDirectory).isPaused, isEdit);
         repo.write("clash", "both\n");
-        repo.git({"add", "clash"});
+        if (isEdit) repo.write("extra", "mine\n");
+        repo.git({"add", "clash", "extra"});
         repo.write("announced", "an hour of work\n");
         repo.git({"add", "--intent-to-add", "announced"});
         WorkingTree::continueWith(ticked, RepoOperation::rebase, here);
-        EXPECT_EQ(repo.git({"log", "--format=%s", "main.."}), "second\nfirst");
-        EXPECT_EQ(repo.git({"diff", "--name-only", "main", "HEAD~1"}), committed);
+        EXPECT_EQ(repo.git({"log", "--format=%s", "-2"}), "second\nfirst");
+        EXPECT_EQ(repo.git({"diff", "--name-only", "HEAD~2", "HEAD~1"}), committed);
         EXPECT_EQ(repo.changes(), left);
         EXPECT_EQ(repo.read("announced"), "an hour of work\n");
         EXPECT_EQ(repo.git({"stash", "list"}), "");
         repo.git({"reset", "--quiet", "--hard"});
     }
-    repo.git({"switch", "--quiet", "-C", "work", "side"});
-    EXPECT_EQ(repo.status({"rebase", "main"}), 1);
-    repo.git({"add", "clash"});
-    EXPECT_EQ(refusal([&] { WorkingTree::continueWith(WorkingTree::Ticked(), RepoOperation::rebase, here); }),
-              "Tick the files to commit first, or skip this commit.");
 }
 
 TEST_F(Conflicts, StopARebaseInALinkedWorktree) {

@@ -107,7 +107,7 @@ TEST(Inclusion, LeavesOutHunksAndLines) {
     project.toggleHunk(0, change);
     project.toggleHunk(1, change);
     EXPECT_EQ(project.inclusion(modified), Inclusion::off);
-    EXPECT_TRUE(project.choices().leftOut.isEmpty());
+    EXPECT_EQ(paths(project.includedChanges()), QStringList("added"));
     project.toggleHunk(1, change);
     EXPECT_EQ(project.leftOutLines(change), (QSet<ChangeLine>{oldB, newB}));
 
@@ -334,6 +334,16 @@ TEST_F(LeftOut, LetsOtherChangesIn) {
                lines(11, 30).replace("13\n", "thirteen\n").replace("25\n", "password=hunter2\n").replace("20\n", "twenty\n"));
     refresh();
     EXPECT_EQ(seen(), "folder/part on, folder/whole on");
+}
+
+// Left out by its own tick, a file stays out with all that comes. Left out change by change it does not.
+TEST_F(LeftOut, LetsOtherChangesInBesideTheOnlyOne) {
+    repo.write("folder/part", lines(11, 30).replace("25\n", "password=hunter2\n"));
+    refresh();
+    EXPECT_EQ(seen(), "folder/part off, folder/whole off");
+    for (const QString path : {"folder/part", "folder/whole"}) repo.write(path, "new\n" + repo.read(path));
+    refresh();
+    EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
 }
 
 // Git add, as another program runs it.

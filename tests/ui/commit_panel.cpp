@@ -66,7 +66,7 @@ TEST_F(CommitPanels, SaysWhatTheNextCommitTakes) {
         project->changes.ask([&](auto& asked) { asked.usesStagingArea = status.isSplit; });
         project->following.show(status);
         project->messageBox.purpose.set(amend ? std::optional(MessageBox::Purpose{.message = "First"}) : std::nullopt);
-        project->choose({.ticks = {}, .leftOut = {{"a", {.lines = {{.isOut = true}}}}}});
+        project->choose({.ticks = {}, .leftOut = {{"a", {.lines = {{.isOut = true}, {}}}}}});
         EXPECT_TRUE(has(text)) << text.toStdString();
         EXPECT_TRUE(has(button)) << button.toStdString();
         EXPECT_EQ(has("+5"), !status.isSplit);

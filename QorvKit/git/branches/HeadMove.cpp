@@ -101,21 +101,21 @@ HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
     return move;
 }
 
-void keepNewFiles(const HeadMove& reset, const Location& repo) {
+void keepNewFiles(HeadMove& reset, const Location& repo) {
     const Shield shield;
-    WorkingTree::IndexEntryMap kept;
+    IndexEntryMap kept;
     QStringList added;
-    for (const auto& [path, now] : WorkingTree::indexEntries(reset.index.keys(), repo).asKeyValueRange()) {
-        const auto& before = reset.index[path];
+    for (const auto& [path, before] : reset.index.before.asKeyValueRange()) {
         if (WorkingTree::isSkipped(before)) kept.insert(path, before);
-        else if (before && !now) added.append(path);
+        else if (before && !reset.index.after[path]) added.append(path);
     }
     for (QString path : unknownAmong(added, repo)) {
         if (path.endsWith('/')) path.chop(1);      // a submodule
-        kept.insert(path, reset.index[path]);
+        kept.insert(path, reset.index.before[path]);
     }
     if (kept.isEmpty()) return;
     WorkingTree::writeIndexEntries(kept, repo);
+    reset.index.after.insert(kept);
     WorkingTree::refreshIndex(repo);
 }
 

@@ -43,7 +43,7 @@ HeadMove reset(const QString& to, ResetMode mode, const Location& repo);
 
 // After a mixed reset Git does not know new files any more, neither the user's nor those of the commits that were taken back, and
 // the next commit would go without them. This lets it know them again, and what it has not checked out of other files.
-void keepNewFiles(const HeadMove& reset, const Location& repo);
+void keepNewFiles(HeadMove& reset, const Location& repo);
 
 // Local changes come along, and those of the snapshot come back, joined with what was edited since. Answers with the edits that
 // clash. Throws while all is as before: when HEAD has moved since, when the new commits were pushed, or a new file is in the way.

@@ -155,7 +155,8 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
 
 // The operation has staged its own changes already. Whatever lies on the disk in their place has not been edited: a submodule
 // that still is at its old commit, a file that the other side stopped tracking, one that is not checked out.
-void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const Location& repo) {
+void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial,
+                FileVersions (*versions)(const FileChange&, const Location&), const Location& repo) {
     const auto [staged, edited] = inParallel([&] { return stagedChanges("HEAD", repo); }, [&] { return unstagedChanges(repo); });
     QStringList added;
     for (const QString& path : touchedPaths(whole)) {
@@ -167,7 +168,8 @@ void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partia
     }
     addToIndex(added, repo);
     IndexEntryMap entries;
-    for (const PartialFile& file : partial) entries.insert(file.change.path, entryWithout(file, repo));
+    for (const PartialFile& file : partial)
+        entries.insert(file.change.path, entryWithout(file, versions(file.change, repo), repo));
     writeIndexEntries(entries, repo);
 }
 
@@ -179,7 +181,7 @@ CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile
     for (const PartialFile& file : partial) changes.append(file.change);
     const IndexEntryMap before = indexState(touchedPaths(changes), repo);
     try {
-        addToMerge(whole, partial, repo);
+        addToMerge(whole, partial, versionsToMerge, repo);
         return commitIndex(next, changes.size(), repo);
     } catch (const SSHError&) {                    // Git may go on there
         throw;

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "git/committing/CommitResult.h"
+#include "git/committing/FileVersions.h"
 #include "git/committing/SeenChange.h"
 #include "git/status/FileChange.h"
 #include "platform/files/location.h"
@@ -30,8 +31,9 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
 CommitResult commitMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message,
                          const Location& repo);
 
-// Stages what was edited in these files since the operation has stopped.
-void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial, const Location& repo);
+// Stages what was edited in these files since the operation has stopped. `versions` has those beside which lines were left out.
+void addToMerge(const QList<FileChange>& whole, const QList<PartialFile>& partial,
+                FileVersions (*versions)(const FileChange&, const Location&), const Location& repo);
 
 // Takes the last commit back; its changes are staged then. Answers with its message, which has what hooks have added: the next
 // commit is to keep its "Change-Id". Refuses when HEAD has moved since, or when it was pushed.

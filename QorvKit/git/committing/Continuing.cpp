@@ -1,5 +1,6 @@
 #include "git/committing/Continuing.h"
 
+#include "git/Repositories.h"
 #include "git/WorkingTree.h"
 #include "git/branches/AssumedFiles.h"
 #include "git/branches/StagedAgain.h"
@@ -56,8 +57,11 @@ void continueWith(const std::optional<Ticked>& ticked, RepoOperation operation, 
     QList<FileChange> changes = files.whole;
     for (const PartialFile& file : files.partial) changes.append(file.change);
     const QStringList paths = touchedPaths(changes);
-    const std::optional<QSet<QString>> taken = ticked ? std::optional(QSet<QString>(paths.begin(), paths.end())) : std::nullopt;
-    // These stay at the commits that they have. A rebase doesn't mind.
+    const auto directory = Git::gitDirectory(repo);
+    const bool isPaused = directory && Git::underway(*directory).isPaused;
+    // In the middle of a commit all belongs to it that is staged.
+    const auto taken = ticked && isPaused ? std::optional(QSet<QString>(paths.begin(), paths.end())) : std::nullopt;
+    // These stay at the commits that they have.
     const QStringList submodules = taken ? submodulesBeside(*taken, repo) : QStringList();
     const IndexEntryMap before = indexState(paths + submodules, repo);
     const auto last = head(repo);
@@ -65,11 +69,9 @@ void continueWith(const std::optional<Ticked>& ticked, RepoOperation operation, 
     // Whatever is staged between two commits would go into the next one, or keep it back.
     const auto stop = isRebase ? Git::rebaseStop(repo) : std::nullopt;
     const bool takesNone = stop && stop->isBetweenCommits();
-    if (isRebase && !takesNone && taken && taken->isEmpty() && !stagedChanges("HEAD", repo).isEmpty())
-        throw Failure{{say("Tick the files to commit first, or skip this commit.", "请先勾选要提交的文件，或跳过这个提交。")}};
     try {
-        if (!takesNone) addToMerge(files.whole, files.partial, repo);
-        if (isRebase && !submodules.isEmpty()) resetIndex(submodules, repo);
+        if (!takesNone) addToMerge(files.whole, files.partial, isPaused ? versionsToCommit : versionsToMerge, repo);
+        if (!submodules.isEmpty()) resetIndex(submodules, repo);
         if (isRebase) return continueRebase(takesNone ? QSet<QString>() : taken, repo);
         Git::continueOperation(operation, repo);
     } catch (const Error&) {

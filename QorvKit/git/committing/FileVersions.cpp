@@ -90,6 +90,12 @@ FileVersions versionsToCommit(const FileChange& change, const Location& repo) {
     return againstDisk(committed, change, refusals, repo);
 }
 
+FileVersions versionsToMerge(const FileChange& change, const Location& repo) {
+    const Refusals refusals = refusalsToCommit(lastName(change.path));
+    const auto staged = [&] { return readStored(":0", change.path, refusals, repo); };
+    return againstDisk(staged, {.path = change.path}, refusals, repo);
+}
+
 std::optional<Sides> besideCommit(const QString& commit, const QString& path, const QByteArray& onDisk, const Location& repo) {
     const auto stored = Git::blobOrNone(commit, path, repo);
     if (!stored) return {};

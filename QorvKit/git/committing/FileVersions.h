@@ -14,9 +14,11 @@ struct FileVersions {
     bool keepsBytes = false;                       // whatever Git converts in other files, it stores this one as it is
 };
 
-// Both refuse, with a `Failure`, files whose lines cannot be picked: links, submodules, UTF-16, and what
+// They refuse, with a `Failure`, files whose lines cannot be picked: links, submodules, UTF-16, and what
 // Git keeps in another form than the disk has it.
 FileVersions versionsToCommit(const FileChange& change, const Location& repo);         // the last commit and the disk
+// What Git has staged for the commit of a merge or the like, and the disk. The user leaves out none of the former.
+FileVersions versionsToMerge(const FileChange& change, const Location& repo);
 FileVersions versionsToStage(const FileChange& change, const Location& repo);          // or, of a staged change, commit and index
 
 // The version on the disk beside that of another commit. None: it has no such file.

@@ -2,7 +2,6 @@
 
 #include "git/Git.h"
 #include "git/WorkingTree.h"
-#include "git/committing/FileVersions.h"
 #include "git/committing/IndexEntries.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -14,8 +13,8 @@ namespace qorv::WorkingTree {
 namespace {
 
 // Stores the file without the changes that the user left out. Answers with the name of the object.
-QString storeWithout(const PartialFile& file, const Location& repo) {
-    const auto [sides, keepsBytes] = versionsToCommit(file.change, repo);
+QString storeWithout(const PartialFile& file, const FileVersions& versions, const Location& repo) {
+    const auto& [sides, keepsBytes] = versions;
     const auto bytes = compose(sides, file.seen.in(sides).leftOut(sides));
     if (!bytes) {
         throw Failure{{fill(say("“%1” changed after its lines were picked. Look at it again before committing.",
@@ -52,7 +51,8 @@ QString withMode(const std::optional<QString>& entry, const QString& object, con
 Environment buildIndex(const OwnIndex& plan, const QList<PartialFile>& partial, const QMap<QString, EntryChange>& staged,
                        const Scratch& folder, const Location& repo) {
     QMap<QString, QString> objects;                // of the partial files
-    for (const PartialFile& file : partial) objects.insert(file.change.path, storeWithout(file, repo));
+    for (const PartialFile& file : partial)
+        objects.insert(file.change.path, storeWithout(file, versionsToCommit(file.change, repo), repo));
 
     const Environment environment = {{"GIT_INDEX_FILE", hostPath(folder.url.child("index"))}};
     startFromLastCommit(plan.committed, folder, repo, environment);
@@ -70,9 +70,9 @@ Environment buildIndex(const OwnIndex& plan, const QList<PartialFile>& partial, 
     return environment;
 }
 
-QString entryWithout(const PartialFile& file, const Location& repo) {
+QString entryWithout(const PartialFile& file, const FileVersions& versions, const Location& repo) {
     const QString& path = file.change.path;
-    return withMode(indexEntries({path}, repo)[path], storeWithout(file, repo), path);
+    return withMode(indexEntries({path}, repo)[path], storeWithout(file, versions, repo), path);
 }
 
 }  // namespace qorv::WorkingTree

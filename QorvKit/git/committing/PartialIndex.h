@@ -4,6 +4,7 @@
 #pragma once
 
 #include "git/committing/Committing.h"
+#include "git/committing/FileVersions.h"
 #include "git/committing/OwnIndex.h"
 #include "remote/Scratch.h"
 
@@ -14,6 +15,6 @@ Environment buildIndex(const OwnIndex& plan, const QList<PartialFile>& partial, 
                        const Scratch& folder, const Location& repo);
 
 // What an index would have of the file without the lines that are left out. Stores that version.
-QString entryWithout(const PartialFile& file, const Location& repo);
+QString entryWithout(const PartialFile& file, const FileVersions& versions, const Location& repo);
 
 }  // namespace qorv::WorkingTree

@@ -459,14 +459,31 @@ QSet<ChangeLine> SeenChange::leftOut(const Sides& sides) const {
     return found;
 }
 
-bool SeenChange::hasNothingOf(const SeenChange& whole) const {
-    const auto isKnown = [](const SeenChange& change) { return !change.lines.isEmpty() && change.lines.size() < mostOfWhole; };
-    if (!isKnown(*this) || !isKnown(whole)) return false;
+// Of an older version of the file nothing is known yet: then all stays out for that moment.
+SeenChange SeenChange::with(const SeenChange& other) const {
+    if (!other.isPart()) return *this;
+    if (!isPart()) return other;
+    const auto placeOf = [](const SeenLine& line) { return std::pair(line.line, line.isRemoved); };
+    const bool isSame = std::ranges::equal(lines, other.lines, {}, placeOf, placeOf);
+    SeenChange both = *this;
+    for (qsizetype i = 0; i < lines.size(); i++) both.lines[i].isOut |= !isSame || other.lines[i].isOut;
+    return both;
+}
+
+// How many lines of one change the other has, too. None: they are not known.
+static std::optional<qsizetype> countCommon(const SeenChange& change, const SeenChange& other) {
+    const auto isKnown = [](const SeenChange& each) { return !each.lines.isEmpty() && each.lines.size() < mostOfWhole; };
+    if (!isKnown(change) || !isKnown(other)) return {};
     QSet<quint64> texts[2];
-    for (const SeenLine& line : whole.lines) texts[line.isRemoved].insert(line.words ? line.words : line.text);
-    return std::ranges::none_of(lines, [&](const SeenLine& line) {
+    for (const SeenLine& line : other.lines) texts[line.isRemoved].insert(line.words ? line.words : line.text);
+    return std::ranges::count_if(change.lines, [&](const SeenLine& line) {
         return texts[line.isRemoved].contains(line.words ? line.words : line.text);
     });
+}
+
+bool SeenChange::hasNothingOf(const SeenChange& whole) const { return countCommon(*this, whole) == 0; }
+bool SeenChange::hasMoreThan(const SeenChange& whole) const {
+    return countCommon(*this, whole).value_or(lines.size()) < lines.size();
 }
 
 }  // namespace qorv

@@ -48,7 +48,10 @@ struct SeenChange {
     // The same file beside an earlier commit, once those after it were taken back: what they held goes along again.
     SeenChange besideEarlier(const WorkingTree::Sides& last, const WorkingTree::Sides& earlier) const;
     QSet<ChangeLine> leftOut(const WorkingTree::Sides&) const; // of the version that this was made of
-    bool hasNothingOf(const SeenChange& whole) const;          // for certain. Both have the same key
+    SeenChange with(const SeenChange& other) const;            // the lines left out of either, seen in the same version
+    // For certain. Both have the same key.
+    bool hasNothingOf(const SeenChange& whole) const;
+    bool hasMoreThan(const SeenChange& whole) const;
 
     bool isPart() const { return awaySince == 0 && std::ranges::any_of(lines, &SeenLine::isOut); }
     bool operator==(const SeenChange&) const = default;

@@ -63,34 +63,54 @@ const std::pair<const char*, RepoOperation> traces[] = {
 };
 
 // Commits still to be picked or reverted. It is the only trace when the user has committed the one that stopped by hand.
-const char todo[] = "sequencer/todo";
+constexpr char todo[] = "sequencer/todo";
+
+// They tell where a rebase has stopped.
+const char* const tracesOfRebase[] = {"REBASE_HEAD", "rebase-apply", "rebase-merge/amend", "rebase-merge/current-fixups"};
+
+// "amend" is there at an "edit", but also while a "fixup" is in conflict.
+bool isPaused(const auto& has) {
+    if (has("rebase-apply") || has("rebase-merge/current-fixups")) return false;
+    return has("rebase-merge/amend") || !has("REBASE_HEAD");
+}
+
+// `has` looks into the Git directory, `next` reads what is still to be done.
+Underway underwayOf(const auto& has, const auto& next) {
+    for (const auto& [name, operation] : traces)
+        if (has(name)) return {operation, operation == RepoOperation::rebase && isPaused(has)};
+    const std::optional<QByteArray> commits = next();
+    if (!commits) return {};
+    return {commits->startsWith("revert") ? RepoOperation::revert : RepoOperation::cherryPick};
+}
 
 }  // namespace
 
-std::optional<RepoOperation> currentOperation(const Location& gitDirectory) {
+Underway underway(const Location& gitDirectory) {
     if (const std::optional<SSHTarget> host = gitDirectory.sshTarget()) {
-        const QString script = "cd -- " + quoteShell(hostPath(gitDirectory)) + " && " + scriptForOperation();
-        return operationOfScript(quietly([&] { return SSHSession::run(script, *host); }).output);
+        const QString script = "cd -- " + quoteShell(hostPath(gitDirectory)) + " && " + scriptForUnderway();
+        return underwayOfScript(quietly([&] { return SSHSession::run(script, *host); }).output);
     }
-    for (const auto& [name, operation] : traces)
-        if (files::exists(gitDirectory.child(name).path())) return operation;
-    const auto next = HostFiles::readRegularFile(gitDirectory.child(todo));
-    if (!next) return {};
-    return next->startsWith("revert") ? RepoOperation::revert : RepoOperation::cherryPick;
+    const auto has = [&](const char* name) { return files::exists(gitDirectory.child(name).path()); };
+    return underwayOf(has, [&] { return HostFiles::readRegularFile(gitDirectory.child(todo)); });
 }
 
-QString scriptForOperation() {
-    QString script = "for name in";
-    for (const auto& [name, operation] : traces) script += QString(' ') + name;
-    return script + fill("; do [ -e \"$name\" ] && echo \"$name\"; done; [ -f %1 ] && head -n 1 %1", todo);
+std::optional<RepoOperation> currentOperation(const Location& gitDirectory) { return underway(gitDirectory).operation; }
+
+QString scriptForUnderway() {
+    QStringList names(std::begin(tracesOfRebase), std::end(tracesOfRebase));
+    for (const auto& [name, operation] : traces) names += name;
+    return fill("for name in %1; do [ -e \"$name\" ] && echo \"$name\"; done; [ -f %2 ] && echo \"next $(head -n 1 %2)\"",
+                names.join(' '), todo);
 }
 
-std::optional<RepoOperation> operationOfScript(QByteArrayView output) {
-    const QStringList lines = decode(output).split('\n', Qt::SkipEmptyParts);
-    for (const auto& [name, operation] : traces)
-        if (lines.contains(name)) return operation;
-    if (lines.isEmpty()) return {};
-    return lines.last().startsWith("revert") ? RepoOperation::revert : RepoOperation::cherryPick;
+Underway underwayOfScript(QByteArrayView output) {
+    const QList<QByteArray> lines = output.toByteArray().split('\n');
+    const auto next = [&]() -> std::optional<QByteArray> {
+        for (const QByteArray& line : lines)
+            if (line.startsWith("next ")) return line.sliced(5);
+        return {};
+    };
+    return underwayOf([&](const char* name) { return lines.contains(name); }, next);
 }
 
 // "# Conflicts:" and "#\tfile.txt" below it, with whatever sign the user has chosen for comments.

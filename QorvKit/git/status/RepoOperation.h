@@ -20,10 +20,19 @@ QString progressTitle(RepoOperation);              // "Cherry-picking"
 
 namespace Git {
 
-std::optional<RepoOperation> currentOperation(const Location& gitDirectory);  // never fails
+struct Underway {
+    std::optional<RepoOperation> operation = {};
+    // A rebase lets the user work here, as at an "edit" or a "break". Else it is in the middle of a commit, as at conflicts, and
+    // so are all other operations.
+    bool isPaused = false;
+    bool isInCommit() const { return operation && !isPaused; }
+    bool operator==(const Underway&) const = default;
+};
+Underway underway(const Location& gitDirectory);                              // never fails
+std::optional<RepoOperation> currentOperation(const Location& gitDirectory);
 // The same on a host, as part of a script that has gone to the Git directory there.
-QString scriptForOperation();
-std::optional<RepoOperation> operationOfScript(QByteArrayView output);
+QString scriptForUnderway();
+Underway underwayOfScript(QByteArrayView output);
 std::optional<QString> mergeMessage(const Location& gitDirectory);            // that Git has prepared, without its comments
 
 QStringList unmergedFiles(const Location& repo);

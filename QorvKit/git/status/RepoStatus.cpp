@@ -138,10 +138,15 @@ void countAgainstFork(RepoStatus& status, const std::optional<QString>& configur
         status.ahead = counts->first;
 }
 
+void setUnderway(const Underway& now, RepoStatus& status) {
+    status.operation = now.operation;
+    status.isPaused = now.isPaused;
+}
+
 // With all else that a status asks for, in one exchange.
 RepoStatus statusOnHost(const QStringList& command, const Location& repo) {
     const QString operation = "cd -- \"$(" + hostCommand({"rev-parse", "--absolute-git-dir"}, repo) + ")\" && { " +
-                              scriptForOperation() + "; }";
+                              scriptForUnderway() + "; }";
     QString script = hostCommand(command, repo) + "\n__qv_s=$?";
     for (const QString& question : {questionForHost(repo), questionForPushRemote(repo), operation})
         script += "\nprintf '\\0'\n{ " + question + "; } 2>/dev/null";
@@ -163,7 +168,7 @@ RepoStatus statusOnHost(const QStringList& command, const Location& repo) {
     if (reply.status != 0) throw failure({.exit = {.status = reply.status}, .out = printed.toByteArray(), .err = reply.error});
     RepoStatus status = parseStatus(printed);
     hearOfHost(settings, repo);
-    status.operation = operationOfScript(trace);
+    setUnderway(underwayOfScript(trace), status);
     countAgainstFork(status, pushRemoteIn(pushRemote), repo);
     return status;
 }
@@ -314,10 +319,10 @@ RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const
     if (!repo.isRemote()) {
         if (status.ahead > 0 && status.branch)
             countAgainstFork(status, quietly([&] { return configuredPushRemote(*status.branch, repo); }), repo);
-        status.operation = gitDirectory ? currentOperation(*gitDirectory) : std::nullopt;
+        setUnderway(gitDirectory ? underway(*gitDirectory) : Underway(), status);
     }
-    if (status.output != 0 && status.output == last.output && last.isSplit == split && last.operation == status.operation)
-        return status;
+    const bool isSameOperation = last.operation == status.operation && last.isPaused == status.isPaused;
+    if (status.output != 0 && status.output == last.output && last.isSplit == split && isSameOperation) return status;
 
     if (status.conflictCount() > 0)
         addUnlisted(status, parseStatus(runData(command + QStringList("--no-renames"), repo)).changes);
@@ -325,9 +330,11 @@ RepoStatus status(const std::optional<Location>& gitDirectory, bool split, const
     status.files = filesOf(status);
     status.isSplit = split;
     status.halves = split ? splitChanges(status.changes) : QList<FileChange>();
-    for (FileChange& change : status.changes) change.isOfOperation = status.operation && isUnedited(change);
-    for (FileChange& change : status.halves)
-        change.isOfOperation = status.operation && (change.stage == FileChange::Stage::staged || change.kind == Kind::conflicted);
+    for (FileChange& change : status.changes) change.isOfOperation = status.isInCommit() && isUnedited(change);
+    for (FileChange& change : status.halves) {
+        const bool isStaged = change.stage == FileChange::Stage::staged;
+        change.isOfOperation = status.isInCommit() && (isStaged || change.kind == Kind::conflicted);
+    }
     return status;
 }
 

@@ -20,6 +20,8 @@ struct RepoStatus {
     QList<FileChange> halves = {};                 // only if `isSplit`: what is staged, then the rest; a path may be there twice
     bool isSplit = false;                          // the project works with the staging area
     std::optional<RepoOperation> operation = {};
+    bool isPaused = false;                         // the operation, for the user to work there; see `Git::Underway`
+    bool isInCommit() const { return operation && !isPaused; }
 
     size_t files = 0;                              // another number, other files: some have come or gone
     size_t output = 0;                             // of Git, as a number; 0 where it does not tell all

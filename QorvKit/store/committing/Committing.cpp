@@ -124,7 +124,6 @@ Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString 
     });
     project->lastCommit.set({});                   // a merge is taken back as a whole
     Undo::dropStagingUndo(store, *project);
-    project->forgetChoices(files.all);
     project->messageBox.committed(message, made.commit.hash);
     Activity::refresh(*project);
     co_return made;
@@ -221,11 +220,9 @@ Included included(const Project& project) {
     files.all.removeIf(std::mem_fn(&FileChange::isOnlyInside));
     const ChangesAsked& shown = project.changes.shown.peek().of;
     for (const TickRules rules = shown.rules(); const auto& change : files.all) {
-        if (rules.of(change) == Inclusion::mixed) {
-            files.inPart.append({change, shown.choices.leftOut[change.path]});
-        } else {
-            files.whole.append(change);
-        }
+        const TickRules::Answer answer = rules.of(change);
+        if (answer.inclusion == Inclusion::on) files.whole.append(change);
+        else if (answer.without.isPart()) files.inPart.append({change, answer.without});
     }
     return files;
 }
@@ -292,6 +289,7 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
         co_return merge;
     }
     const bool isStaging = project->isStaging();
+    const ChangesAsked asked = project->changes.shown.peek().of;
     const Included files = included(*project);
     const Project::Committed wish{.choices = project->choices(),
                                   .files = isStaging ? QStringList() : WorkingTree::touchedPaths(files.all),
@@ -305,7 +303,7 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     project->lastCommit.set(commit);
     project->committed = wish;
     Undo::dropStagingUndo(store, *project);
-    if (!isStaging) project->forgetChoices(files.all);
+    if (!isStaging) project->goOnAfterCommit(files.all, asked);
     // A commit of the whole group ends an amendment, since the amended one is no longer the last.
     if (project->messageBox.amends() && !amended) project->messageBox.end();
     else project->messageBox.committed(message, commit.hash);
@@ -315,7 +313,8 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
 }
 
 Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResult commit) {
-    const Project::Committed wish = project->lastCommit.peek() == commit ? project->committed : Project::Committed();
+    const bool isLast = project->lastCommit.peek() == commit;
+    const Project::Committed wish = isLast ? project->committed : Project::Committed();
     const auto forget = [&] {
         if (project->lastCommit.peek() == commit) project->lastCommit.set({});
     };
@@ -339,9 +338,14 @@ Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResu
     const QStringList files = wish.files + wish.choices.leftOut.keys() + wish.choices.ticks.keys();
     const CommitChoices chosen = co_await background([=, since = project->choices(), now = project->status.peek(),
                                                       repo = project->url] {
-        return withNewer(wish.choices, since, files, now, repo);
+        return followed(withNewer(wish.choices, since, files, now, repo), now, repo);
     });
     project->restoreChoices(chosen, files);
+    if (isLast) {                                  // the one before it is amended from now on
+        CommitChoices next = project->choices();
+        next.leftOutOfLast = chosen.leftOutOfLast;
+        project->choose(next);
+    }
     co_return message;
 }
 

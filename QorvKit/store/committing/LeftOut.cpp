@@ -74,12 +74,12 @@ void tellLost(AppStore& store, const QStringList& files) {
 
 Changes of(const Project& project) {
     Changes leftOut;
+    const TickRules rules = project.changes.shown.peek().of.rules();
     for (const FileChange& change : project.allChanges()) {
-        const Inclusion inclusion = project.inclusion(change);
-        if (change.kind != FileChange::Kind::untracked && inclusion != Inclusion::on && !change.isSubmodule)
+        const TickRules::Answer answer = rules.of(change);
+        if (change.kind != FileChange::Kind::untracked && answer.inclusion != Inclusion::on && !change.isSubmodule)
             leftOut.files.insert(change.path);
-        if (inclusion == Inclusion::mixed)
-            leftOut.inPart[change.path] = project.changes.shown.peek().of.choices.leftOut[change.path];
+        if (answer.inclusion == Inclusion::mixed && answer.without.isPart()) leftOut.inPart[change.path] = answer.without;
     }
     return leftOut;
 }

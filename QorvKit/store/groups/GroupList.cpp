@@ -52,7 +52,7 @@ Part partOf(const GroupAsked::Member& member, const GroupAsked& asked, const Par
     });
     if (hasSameTicks) part.folders = before->folders;
     else part.folders = ChangeTree::inclusions(part.files, [rules = own.rules()](const FileChange& change) {
-        return rules.of(change);
+        return rules.of(change).inclusion;
     });
     return part;
 }
@@ -116,7 +116,7 @@ Inclusion GroupShown::inclusion(const ChangeRow& row) const {
     const auto part = id ? std::ranges::find(parts, id->repository, [](const Part& part) { return part.of.listed.id; })
                          : parts.end();
     if (part == parts.end()) return Inclusion::off;
-    if (const FileChange* change = row.file()) return part->of.of.rules().of(*change);
+    if (const FileChange* change = row.file()) return part->of.of.rules().of(*change).inclusion;
     if (id->inner) return part->folders.value(*id->inner);
     std::optional<Inclusion> together;
     for (const auto& [inner, inclusion] : part->folders.asKeyValueRange()) {

@@ -60,17 +60,16 @@ static QString standsAt(const Git::RebaseStop& stop) {
                : say("The rebase pauses here, as planned · Continue goes on", "变基按计划在这里暂停 · 点“继续”往下进行");
 }
 
-// `done` is told at the end of the whole operation. False: it has stopped at a problem.
-static Task<bool> go(AppStore& store, std::shared_ptr<Project> project, HeadMoves::Failed failed,
-                     std::function<void(const Location&)> step, QString done) {
+// `done` is told at the end of the whole operation.
+static Task<> go(AppStore& store, std::shared_ptr<Project> project, HeadMoves::Failed failed,
+                 std::function<void(const Location&)> step, QString done) {
     const auto ended = co_await Activity::change(*project, [=, operation = failed.operation, repo = project->url] {
         return take(operation, step, repo);
     });
     if (const auto problem = ended ? ended->problem : ended.problem) {
         failed.problem = *problem;
         if (ended) failed.kept = ended->moved.left.stash;
-        co_await HeadMoves::report(store, project, failed);
-        co_return false;
+        co_return co_await HeadMoves::report(store, project, failed);
     }
     if (ended->stop) {
         store.showToast(standsAt(*ended->stop));
@@ -78,7 +77,6 @@ static Task<bool> go(AppStore& store, std::shared_ptr<Project> project, HeadMove
     } else {
         HeadMoves::showMoved(store, *project, done, ended->moved);
     }
-    co_return true;
 }
 
 static QString nothingInProgress() { return say("No merge or rebase is in progress", "当前没有进行中的合并或变基"); }
@@ -103,8 +101,7 @@ void proceed(AppStore& store, Project& project) {
                                  .title = fill(say("Could not continue the %1", "无法继续%1"), operationName(operation))};
         failed.stoppedTitle = say("Stopped at more conflicts", "又在冲突处停下了");
         const auto step = [=](const Location& repo) { WorkingTree::continueWith(ticked, operation, repo); };
-        const bool hasGoneOn = co_await go(store, kept, failed, step, say("Done", "已完成"));
-        if (hasGoneOn && ticked) kept->forgetChoices(files.all);
+        co_await go(store, kept, failed, step, say("Done", "已完成"));
     });
 }
 

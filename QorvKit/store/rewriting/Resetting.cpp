@@ -88,7 +88,7 @@ void reset(AppStore& store, Project& project, const QString& target, const QStri
                   [&store, target, label, mode](std::shared_ptr<Project> kept) -> Task<> {
         const bool isTicking = !kept->isStaging();
         const auto move = co_await Activity::change(*kept, [target, mode, isTicking, repo = kept->url] {
-            const HeadMove move = Git::reset(target, mode, repo);
+            HeadMove move = Git::reset(target, mode, repo);
             // They are ticked then, like all else that comes back. At worst the list shows that they are not.
             if (mode == ResetMode::mixed && isTicking) quietly([&] { Git::keepNewFiles(move, repo); });
             return move;

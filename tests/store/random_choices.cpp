@@ -1,0 +1,455 @@
+// Random days of somebody who leaves things out of his commits, beside a simple model: what was left out stays out, and all else
+// goes in. After each step the program must show, and commit, what the model has.
+//
+// QORV_CHOICES_SEED begins at another random number, QORV_CHOICES makes more days.
+
+#include "canvas/CodeCanvasView.h"
+#include "committing_fixture.h"
+#include "git/branches/HeadMove.h"
+#include "git/branches/History.h"
+#include "git/committing/FileVersions.h"
+#include "git/status/RepoOperation.h"
+#include "model/ChangeList.h"
+#include "model/KeptChoices.h"
+#include "model/PickableChange.h"
+#include "platform/text/hash.h"
+#include "platform/text/text.h"
+#include "store/RollingBack.h"
+#include "store/committing/Amending.h"
+#include "store/rewriting/Merging.h"
+#include "store/rewriting/Operations.h"
+#include "store/rewriting/Picking.h"
+#include "store/rewriting/Resetting.h"
+#include "support/random_text.h"
+
+#include <filesystem>
+
+namespace qorv {
+namespace {
+
+using test::upTo;
+using Texts = QStringList;                         // of the places in a file that change, each between lines that stay
+
+constexpr int placeCount = 5;
+
+struct File {
+    Texts disk, head;                              // no places in `head`: it is new
+    QList<bool> isOut = QList<bool>(placeCount);   // of changes: of the next commit
+    QList<bool> isOutOfLast = QList<bool>(placeCount);
+    bool isAllOut = false;                         // by its own tick: whatever comes
+
+    bool isChanged(int place) const { return head.isEmpty() || disk[place] != head[place]; }
+    bool isIn(int place, bool amends) const {
+        return isChanged(place) && !isAllOut && !isOut[place] && !(amends && isOutOfLast[place]);
+    }
+    bool isAnyIn(bool amends) const {
+        for (int place = 0; place < placeCount; place++)
+            if (isIn(place, amends)) return true;
+        return false;
+    }
+    Texts next(bool amends) const {                // what the next commit has of it
+        Texts texts = head;
+        if (head.isEmpty()) return isAnyIn(amends) ? disk : head;
+        for (int place = 0; place < placeCount; place++)
+            if (isIn(place, amends)) texts[place] = disk[place];
+        return texts;
+    }
+};
+using Model = QMap<QString, File>;
+
+class RandomChoices : public test::Commits {
+   protected:
+    // ------------------------------------------------------------------------------------------------ Texts
+
+    QString fresh() { return fill("changed %1", ++last); }
+    static QByteArray written(const QString& name, const Texts& texts) {
+        QString text;
+        for (int place = 0; place < texts.size(); place++) {
+            for (const char* line : {"above", "close to", "right before"}) text += fill("%1 place %2 of %3\n", line, place, name);
+            text += texts[place] + '\n';
+        }
+        return (text + "the end of " + name + '\n').toUtf8();
+    }
+    static Texts placesIn(const QByteArray& bytes) {
+        Texts texts;
+        const QStringList lines = QString::fromUtf8(bytes).split('\n');
+        for (qsizetype i = 0; i < lines.size(); i++)
+            if (lines[i].startsWith("right before")) texts.append(lines.value(i + 1));
+        return texts;
+    }
+    // Keeps one side of each conflict.
+    static QByteArray settled(const QByteArray& marked, bool isOurs) {
+        QByteArrayList kept;
+        int side = 0;                              // of a conflict: ours, theirs
+        for (const QByteArray& line : marked.split('\n')) {
+            if (line.startsWith("<<<<<<< ")) side = 1;
+            else if (line == "=======") side = 2;
+            else if (line.startsWith(">>>>>>> ")) side = 0;
+            else if (side == 0 || (side == 1) == isOurs) kept.append(line);
+        }
+        return kept.join('\n');
+    }
+    void write(const QString& name) const { repository.write(name, written(name, files[name].disk)); }
+    QString randomName() { return files.keys()[upTo(int(files.size()) - 1, random)]; }
+
+    // ------------------------------------------------------------------------------------------------ Looking
+
+    // What the next commit would have of a file, as the list and the viewer show it.
+    Texts shown(const QString& name, const File& file) const {
+        const auto& changes = project->allChanges();
+        const auto change = std::ranges::find(changes, name, &FileChange::path);
+        if (change == changes.end()) return file.head;
+        const TickRules::Answer answer = project->changes.shown.peek().of.rules().of(*change);
+        if (answer.inclusion == Inclusion::on) return placesIn(repository.read(name));
+        if (answer.inclusion == Inclusion::off) return file.head;
+        const auto sides = WorkingTree::versionsToCommit(*change, project->url).sides;
+        return placesIn(WorkingTree::compose(sides, answer.without.in(sides).leftOut(sides)).value_or("?"));
+    }
+    void compare(bool amends = false) const {
+        for (const auto& [name, file] : files.asKeyValueRange()) {
+            EXPECT_EQ(placesIn(repository.read(name)), file.disk) << qPrintable(name) << " on the disk";
+            EXPECT_EQ(placesIn(committedText(name)), file.head) << qPrintable(name) << " in the last commit";
+            EXPECT_EQ(shown(name, file), file.next(amends)) << qPrintable(name) << " in the next commit";
+        }
+        EXPECT_EQ(repository.git({"stash", "list"}), "");
+        EXPECT_FALSE(project->status.peek().operation);
+    }
+    QByteArray committedText(const QString& name) const {
+        const bool isThere = repository.status({"cat-file", "-e", "HEAD:" + name}) == 0;
+        return isThere ? repository.git({"show", "HEAD:" + name}).toUtf8() : "";
+    }
+
+    // ------------------------------------------------------------------------------------------------ Steps
+
+    void edit() {
+        const QString name = randomName();
+        File& file = files[name];
+        const int place = upTo(placeCount - 1, random);
+        if (!file.isChanged(place)) file.isOut[place] = file.isOutOfLast[place] = false;
+        file.disk[place] = fresh();
+        write(name);
+        refresh(*project);
+    }
+    // One that formats what was changed.
+    void format() {
+        const QString name = randomName();
+        File& file = files[name];
+        for (int place = 0; place < placeCount; place++) {
+            QString& text = file.disk[place];
+            if (file.isChanged(place)) text = (text.startsWith(' ') ? "" : "    ") + text.trimmed();
+        }
+        write(name);
+        refresh(*project);
+    }
+    void addFile() {
+        const QString name = fill("new %1", ++last);
+        File& file = files[name];
+        for (int place = 0; place < placeCount; place++) file.disk.append(fresh());
+        file.isAllOut = true;                      // until Git knows it
+        write(name);
+        refresh(*project);
+    }
+    std::optional<FileChange> listed(const QString& name) const {
+        const auto& changes = project->allChanges();
+        const auto change = std::ranges::find(changes, name, &FileChange::path);
+        return change == changes.end() ? std::nullopt : std::optional(*change);
+    }
+    void tickFile() {
+        const QString name = randomName();
+        const auto change = listed(name);
+        if (!change) return;
+        const bool include = upTo(1, random) == 0;
+        project->setIncluded(include, {*change});
+        settle();
+        File& file = files[name];
+        file.isAllOut = !include;
+        file.isOut.fill(false);
+    }
+    void tickPlace() {
+        const QString name = randomName();
+        const auto change = listed(name);
+        File& file = files[name];
+        const int place = upTo(placeCount - 1, random);
+        if (!change || change->kind != FileChange::Kind::modified || !file.isChanged(place)) return;
+        const auto sides = WorkingTree::versionsToCommit(*change, project->url).sides;
+        const auto text = [](const QStringList& lines) { return std::make_shared<TextBuffer>(lines); };
+        const PickableChange picked{*change, std::make_shared<DiffDocument>(text(sides.oldText), text(sides.newText), sides.hunks,
+                                                                            LanguageSpec::text())};
+        const auto isThere = [&](const Hunk& hunk) { return sides.newText[hunk.rightStart] == file.disk[place]; };
+        project->toggleHunk(int(std::ranges::find_if(sides.hunks, isThere) - sides.hunks.begin()), picked);
+        settle();
+        if (std::exchange(file.isAllOut, false)) file.isOut.fill(true);
+        file.isOut[place] = !file.isOut[place];
+    }
+
+    void noteCommit(bool amends) {
+        for (File& file : files) {
+            const bool isCommitted = file.isAnyIn(amends);
+            const Texts next = file.next(amends);
+            for (int place = 0; place < placeCount; place++) {
+                const bool stays = isCommitted && file.isChanged(place) && next[place] != file.disk[place];
+                if (isCommitted || !amends) file.isOutOfLast[place] = stays;
+                if (isCommitted) file.isOut[place] = false;
+            }
+            file.head = next;
+        }
+        noteHead();
+    }
+    void noteHead() {
+        for (const auto& [name, file] : files.asKeyValueRange()) heads[repository.head()][name] = file.head;
+    }
+    void commitSome() {
+        if (std::ranges::none_of(files, [](const File& file) { return file.isAnyIn(false); })) return;
+        const Model before = files;
+        commit(fill("Commit %1", ++last));
+        noteCommit(false);
+        if (upTo(2, random) > 0) return;
+        compare();
+        trace += ", undone";
+        Committing::undoLast(*store);
+        settle();
+        files = before;
+    }
+    void commitElsewhere() {
+        repository.git({"commit", "--quiet", "--all", "--allow-empty", "--message=Elsewhere"});
+        refresh(*project);
+        for (File& file : files) {
+            if (file.head.isEmpty() && file.isAllOut) continue;
+            if (file.head != file.disk) file.isAllOut = false;
+            file.head = file.disk;
+            file.isOut.fill(false);
+            file.isOutOfLast.fill(false);
+        }
+        noteHead();
+    }
+    void rollBack() {
+        const auto change = listed(randomName());
+        if (!change) return;
+        RollingBack::rollBack(*store, {{project, {*change}}});
+        settle();
+        undo();
+    }
+    void amend() {
+        Amending::setAmend(*store, true);
+        settle();
+        compare(true);
+        if (upTo(2, random) == 0) Amending::setAmend(*store, false);
+        else commit(fill("Amended %1", ++last)), noteCommit(true);
+        settle();
+    }
+
+    void stash() {
+        if (repository.git({"diff", "HEAD", "--name-only"}).isEmpty()) return;
+        repository.git({"stash"});
+        refresh(*project);
+        repository.git({"stash", "pop", "--index"});
+        refresh(*project);
+    }
+
+    void restart() {
+        KeptChoices::flush();
+        const auto fileOf = [](const QString& key) {
+            return dataFolder() + "/LeftOut/" + sha256(pathToBytes(key)).first(32);
+        };
+        // By another way to the same folder, of which the running program knows nothing.
+        const QString way = repository.path() + fill("-%1", int(ways.size()));
+        std::filesystem::create_symlink(repository.path().toStdString(), way.toStdString());
+        ways.append(way);
+        const auto again = std::make_shared<Project>(Location::folder(way));
+        if (std::filesystem::exists(fileOf(project->key).toStdString()))
+            std::filesystem::copy_file(fileOf(project->key).toStdString(), fileOf(again->key).toStdString());
+        project->choose({});
+        store->projects.set({});
+        store->attach(again);
+        Viewing::select(*store, *again);
+        project = again.get();
+        EXPECT_TRUE(test::waitFor([&] { return again->hasLoaded.peek(); }));
+        settle();
+    }
+
+    // Typed while a merge or the like waits, in a file that has nothing to do with it.
+    void editBeside(const QString& name) {
+        trace += ", with edits beside it";
+        File& file = files[name];
+        const int place = upTo(placeCount - 1, random);
+        file.disk[place] = fresh();
+        file.isOut[place] = file.isOutOfLast[place] = false;
+        write(name);
+        refresh(*project);
+        const auto change = listed(name);
+        if (!change || upTo(1, random) == 0) return;
+        project->setIncluded(true, {*change});
+        project->setIncluded(false, {*change});
+        settle();
+        file.isAllOut = true;
+        trace += " and is left out";
+    }
+
+    // One that this branch has had since its last merge. From there another branch may change the same lines.
+    QString earlierCommit() {
+        QString commit = repository.head();
+        for (int back = upTo(2, random); back > 0; back--) {
+            const QStringList parents = repository.git({"show", "--no-patch", "--format=%P", commit}).split(' ');
+            if (parents.size() != 1 || !heads.contains(parents[0])) break;
+            commit = parents[0];
+        }
+        return commit;
+    }
+
+    // Commits on another branch and on this one, which may be in conflict.
+    void meet() {
+        const bool clashes = upTo(1, random) == 0;
+        const int way = upTo(staged().isEmpty() ? 2 : 1, random);
+        trace += fill(" (%1%2)", way, clashes ? " clashes" : "");
+        const QString base = earlierCommit();
+        QByteArray commit = "commit refs/heads/side\ncommitter A <a@b.c> 1800000000 +0000\ndata 4\nSide\nfrom ";
+        commit += base.toUtf8() + '\n';
+        const auto add = [&commit](const QString& name, const QByteArray& bytes) {
+            commit += "M 100644 inline " + name.toUtf8() + "\ndata " + QByteArray::number(bytes.size()) + '\n' + bytes + '\n';
+        };
+        QStringList others;
+        for (auto&& [name, file] : files.asKeyValueRange()) {
+            const int place = upTo(placeCount - 1, random);
+            Texts theirs = heads[base].value(name);
+            const bool isInTheWay = way == 2 ? file.disk != file.head : file.isChanged(place);    // a pick puts nothing aside
+            if (theirs == file.head && file.disk == file.head) others.append(name);
+            if (theirs.isEmpty() || isInTheWay || upTo(1, random) == 0) continue;
+            others.removeAll(name);
+            const bool isSettled = theirs[place] != file.head[place];      // in favour of this branch
+            if (isSettled) trace += " at " + name;
+            theirs[place] = fresh();
+            if (!isSettled) file.disk[place] = file.head[place] = theirs[place];
+            add(name, written(name, theirs));
+        }
+        add(clashes ? "clash" : fill("theirs %1", ++last), fresh().toUtf8() + '\n');
+        repository.git({"fast-import", "--quiet", "--force"}, commit);
+        repository.write("clash", fresh().toUtf8() + '\n');
+        repository.git({"commit", "--quiet", "--message=Main", "--", "clash"});
+        refresh(*project);
+
+        const Merging::Target side{"refs/heads/side", "side"};
+        if (way == 0) Merging::merge(*store, *project, side);
+        if (way == 1) Merging::rebase(*store, *project, side);
+        if (way == 2) Picking::cherryPick(*store, *project, Git::log({"side"}, 1, repository.location()));
+        settle();
+        answerAll();
+        for (int stop = 0; stop < 6 && project->status.peek().operation; stop++) {
+            for (const QString& path : Git::unmergedFiles(repository.location())) {
+                repository.write(path, path == "clash" ? fresh().toUtf8() + '\n' : settled(repository.read(path), way != 1));
+                repository.git({"add", path});
+            }
+            refresh(*project);
+            if (!others.isEmpty() && upTo(1, random) == 0) editBeside(others.takeFirst());
+            Operations::proceed(*store, *project);
+            settle();
+            answerAll();
+        }
+        noteHead();
+    }
+    void answerAll() {
+        for (int i = 0; i < 3 && store->dialog.peek(); i++) {
+            trace += fill(" · %1", dialog());
+            store->answerDialog(true);
+            settle();
+        }
+    }
+
+    // To make one commit of several.
+    void reset() {
+        const auto commits = Git::log({"HEAD"}, 5, repository.location());
+        const Commit& to = commits[upTo(int(commits.size()) - 1, random)];
+        if (!heads.contains(to.hash) || to.hash == repository.head()) return;
+        const QMap<QString, Texts>& head = heads[to.hash];
+        // Of a line that the commits have changed, too, there is no version between.
+        for (const auto& [name, file] : files.asKeyValueRange())
+            for (int place = 0; place < placeCount; place++)
+                if (!file.head.isEmpty() && file.isChanged(place) && head.value(name).value(place) != file.head[place]) return;
+        Resetting::confirm(*store, *project, to);
+        settle();
+        store->pickDialogChoice(int(upTo(1, random) == 0 ? ResetMode::soft : ResetMode::mixed));
+        answerAll();
+        for (auto&& [name, file] : files.asKeyValueRange()) {
+            const Texts before = std::exchange(file.head, head.value(name));
+            if (before == file.head) continue;
+            if (std::exchange(file.isAllOut, false))
+                for (int place = 0; place < placeCount; place++) file.isOut[place] = file.disk[place] != before[place];
+            for (int place = 0; place < placeCount; place++)
+                if (file.disk[place] == before[place]) file.isOut[place] = file.isOutOfLast[place] = false;
+        }
+    }
+
+    void step() {
+        const std::pair<const char*, void (RandomChoices::*)()> steps[] = {
+            {"edit", &RandomChoices::edit},
+            {"edit", &RandomChoices::edit},
+            {"edit", &RandomChoices::edit},
+            {"format", &RandomChoices::format},
+            {"add file", &RandomChoices::addFile},
+            {"tick file", &RandomChoices::tickFile},
+            {"tick place", &RandomChoices::tickPlace},
+            {"tick place", &RandomChoices::tickPlace},
+            {"tick place", &RandomChoices::tickPlace},
+            {"commit", &RandomChoices::commitSome},
+            {"amend", &RandomChoices::amend},
+            {"stash", &RandomChoices::stash},
+            {"restart", &RandomChoices::restart},
+            {"meet", &RandomChoices::meet},
+            {"meet", &RandomChoices::meet},
+            {"reset", &RandomChoices::reset},
+            {"commit elsewhere", &RandomChoices::commitElsewhere},
+            {"roll back", &RandomChoices::rollBack},
+        };
+        const auto& [name, run] = steps[upTo(int(std::size(steps)) - 1, random)];
+        trace += fill("\n%1", name);
+        (this->*run)();
+    }
+
+    void begin(int seed) {
+        random.seed(unsigned(seed));
+        last = 0;
+        project->choose({});
+        files.clear();
+        heads.clear();
+        repository.git({"reset", "--quiet", "--hard"});
+        repository.git({"clean", "--quiet", "--force", "-d"});
+        repository.git({"switch", "--quiet", "--orphan", fill("main%1", seed)});
+        repository.write("clash", "1\n");
+        for (const char* name : {"a", "b", "c/d"}) {
+            File& file = files[name];
+            for (int place = 0; place < placeCount; place++) file.disk.append(fresh());
+            file.head = file.disk;
+            write(name);
+        }
+        repository.commit("Begin");
+        noteHead();
+        refresh(*project);
+    }
+    void TearDown() override {
+        if (HasFailure()) ADD_FAILURE() << qPrintable(trace) << '\n'
+                                        << qPrintable(dialog() + " / " + toast());
+        for (const QString& way : ways) std::filesystem::remove(way.toStdString());
+    }
+
+    test::Random random;
+    Model files;
+    QMap<QString, QMap<QString, Texts>> heads;     // by commit
+    QStringList ways;
+    QString trace;
+    int last = 0;                                  // number that was used
+};
+
+TEST_F(RandomChoices, StayOutAndAllElseGoesIn) {
+    const int first = qEnvironmentVariableIntValue("QORV_CHOICES_SEED"), more = qEnvironmentVariableIntValue("QORV_CHOICES");
+    open({{"clash", "1\n"}}, {});
+    for (int seed = first; seed < first + (more ? more : 3) && !HasFailure(); seed++) {
+        trace = fill("seed %1", seed);
+        begin(seed);
+        for (int i = 0; i < 20 && !HasFailure(); i++) {
+            step();
+            compare();
+        }
+    }
+}
+
+}  // namespace
+}  // namespace qorv
