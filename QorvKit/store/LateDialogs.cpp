@@ -89,7 +89,8 @@ bool LateDialogs::mustWait(const Waiting& next) const {
 void LateDialogs::show(Waiting next) {
     // Its field comes with the next frame.
     if (next.request.input && !next.typed) next.typed = typedAhead(store);
-    if (isOpen() && !isUpdate(next.request)) {
+    const bool updates = isUpdate(next.request);
+    if (isOpen() && !updates) {
         const bool isOver = shown && isOutdated(shown->errand, *store.dialog.peek(), next.errand, next.request.title);
         isOver ? cancelOpen() : leave();
     }
@@ -105,7 +106,7 @@ void LateDialogs::show(Waiting next) {
         return false;
     });
     if (!store.window) return;
-    if (!store.dialog.peek()->input)
+    if (!store.dialog.peek()->input && !updates)
         firstKey = std::make_unique<EventMonitor>(InputEvent::KeyDown,
                                                   [this](const InputEvent& key) { return stepBackFrom(key), false; });
     if (!next.byItself) return;
