@@ -2,7 +2,6 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "git/Repositories.h"
 #include "git/WorkingTree.h"
 #include "git/committing/Staging.h"
 #include "git/files/Backups.h"
@@ -11,6 +10,7 @@
 #include "platform/files/paths.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 
@@ -72,9 +72,8 @@ std::optional<Location> filesElsewhere(const Location& repo) {
         const QString top = runOnHost(script, 1, repo).first();
         return top == "." ? std::nullopt : std::optional(host->location(top));
     }
-    const auto top = Git::topLevel(repo);
-    if (!top) throw Failure{{say("Git does not say where this repository keeps its files.", "Git 没有说明这个仓库的文件在哪里。")}};
-    return *top == repo || files::sameItem(top->path(), repo.path()) ? std::nullopt : top;
+    const QString top = dropLineEnd(pathFromBytes(Git::runData({"rev-parse", "--show-toplevel"}, repo)));
+    return files::sameItem(top, repo.path()) ? std::nullopt : std::optional(Location::folder(top));
 }
 
 // What lies behind a link is not the repository's: there is no such file in it.
