@@ -121,8 +121,8 @@ TEST_F(Fonts, CodeKeepsCharactersTogether) {
     const QString joined = u"سلام"_qs;
     EXPECT_EQ(drawn(TextLine(joined, code, {}, shaping)), drawn(TextLine(joined, code)));
 
-    const QString signs = "a != b -> c";
-    const TextLine plain(signs, code, {}, shaping), beside(signs + u" 👍🏽"_qs, code, {}, shaping);
+    const QString signs = "a != b -> c ";
+    const TextLine plain(signs, code, {}, shaping);
     const auto part = [&](const TextLine& line) {
         QImage image(300, 40, QImage::Format_RGB32);
         image.fill(Qt::white);
@@ -130,7 +130,28 @@ TEST_F(Fonts, CodeKeepsCharactersTogether) {
         line.drawPart(painter, {10, 25}, Qt::black, 0, signs.size());
         return image;
     };
-    EXPECT_EQ(part(plain), part(beside));
+    for (const char* other : {"👍🏽", "אב", "سلام"}) {
+        const TextLine beside(signs + QString::fromUtf8(other), code, {}, shaping);
+        EXPECT_EQ(part(plain), part(beside)) << other;
+    }
+}
+
+TEST_F(Fonts, BracketsOpenTowardsWhatTheyHold) {
+    const Font code = font(24, Weight::Regular, Design::Mono);
+    const auto bulgesToTheRight = [&](const QString& text) {             // the second character, as ")" does
+        const TextLine line(text, code, {}, {.ligatures = false});
+        QImage image(30, 40, QImage::Format_Grayscale8);
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        line.drawPart(painter, {5 - line.stretches({1, 1}).at(0).from, 25}, Qt::black, 1, 2);
+        const auto inkIn = [&](int row) {
+            const uchar* line = image.constScanLine(row);
+            return std::min_element(line, line + image.width()) - line;
+        };
+        return inkIn(17) > inkIn(9);               // in its middle and near its upper end
+    };
+    for (const char* text : {"a)b", "א(ב", "س(س"}) EXPECT_TRUE(bulgesToTheRight(QString::fromUtf8(text))) << text;
+    for (const char* text : {"a(b", "א)ב", "س)س"}) EXPECT_FALSE(bulgesToTheRight(QString::fromUtf8(text))) << text;
 }
 
 TEST_F(Fonts, PartsThatRunToTheLeftAreFound) {

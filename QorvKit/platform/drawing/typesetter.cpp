@@ -238,7 +238,8 @@ struct Typesetter {
             const qsizetype space = isOrdered ? -1 : text.indexOf(u' ', at);
             return space >= 0 && space < end ? space + 1 : end;
         };
-        const auto isShaped = [&](qsizetype at) { return needsShaping(text.sliced(at, wordEnd(at) - at)); };
+        // Only shaping turns brackets round.
+        const auto isShaped = [&](qsizetype at) { return isOrdered || needsShaping(text.sliced(at, wordEnd(at) - at)); };
         while (from < end) {
             const bool shaped = isShaped(from);
             qsizetype next = wordEnd(from);
@@ -272,6 +273,7 @@ struct Typesetter {
         const double scale = used.size / shapingSize;
         QTextLayout layout(withoutBreaks(text.sliced(from, end - from)), shapingFont(used, scale, joins));
         prepareLayout(layout, faceOf(used), QTextOption::NoWrap);
+        if (joins && !shaping.ligatures) keepSignsApart(layout);
         layout.beginLayout();
         QTextLine shaped = layout.createLine();
         shaped.setLineWidth(1e6);
@@ -292,6 +294,17 @@ struct Typesetter {
             at = next;
         }
         line.width += shaped.naturalTextWidth() * scale;
+    }
+
+    // Beside letters that have to be joined, "!=" stays two characters too: text is shaped in one go up to where a format begins.
+    static void keepSignsApart(QTextLayout& layout) {
+        const QString text = layout.text();
+        auto formats = layout.formats();
+        const auto joins = [](QChar c) { return Face::isSign(c) && c != u' ' && !c.isLetterOrNumber(); };
+        for (qsizetype at = 1; at < text.size(); at++) {
+            if (joins(text[at - 1]) && joins(text[at])) formats.append({.start = int(at), .length = 1, .format = {}});
+        }
+        layout.setFormats(formats);
     }
 
     // Where each character has a glyph of its own, that tells its place. To ask for the place of each takes half of all the time.
