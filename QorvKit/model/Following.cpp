@@ -229,6 +229,7 @@ void Following::followIgnored() {
     QStringList paths;
     if (const auto& file = project.browsedPath.peek()) paths.append(join(project.url.path(), *file));
     if (project.files.showsIgnored) {
+        watch->hearOfIgnoredFiles();               // they were left out while nobody saw them
         for (const QString& open : project.files.expanded.peek()) paths.append(join(project.url.path(), open) + '/');
     }
     watch->follow(paths);

@@ -128,6 +128,11 @@ bool RepositoryWatch::leaveOut(const Ignored& now) {
     return true;
 }
 
+void RepositoryWatch::hearOfIgnoredFiles() {
+    std::lock_guard guard(leftOut->lock);
+    leftOut->ignored.files.clear();
+}
+
 // A folder ends with a slash: the disk is not asked here, which may be one that never answers.
 void RepositoryWatch::follow(const QStringList& shown) {
     QStringList folders;

@@ -40,6 +40,7 @@ class RepositoryWatch {
     // Takes what Git ignores now. False: a new watch has to take the place of this one, which costs
     // little, since they share folders.
     bool leaveOut(const Ignored&);
+    void hearOfIgnoredFiles();                     // from now on, until others are left out
     // Ignored files and folders to hear of all the same; of a folder only what lies directly in it.
     void follow(const QStringList& shown);
 

@@ -65,6 +65,7 @@ void followSettings(AppStore& store) {
         if (project->files.showsIgnored != wanted.ignored) {
             project->files.showsIgnored = wanted.ignored;
             project->files.forceReload = true;
+            project->following.followIgnored();
             if (project.get() == store.selectedProject()) project->files.reload();
         }
     }

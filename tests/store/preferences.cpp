@@ -1,6 +1,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
 #include "model/ChangeList.h"
+#include "model/FileTreeIndex.h"
 #include "model/ProjectFiles.h"
 #include "model/ViewerModel.h"
 #include "settings/LookSettings.h"
@@ -27,6 +28,21 @@ TEST_F(StorePreferences, ReachTheProjects) {
     EXPECT_TRUE(waitFor([&] { return project.status.peek().isSplit; }));
     WiderSettings::toggleIgnoredFiles(*store);
     EXPECT_TRUE(project.files.showsIgnored);
+}
+
+// The watch has left them out while nobody saw them.
+TEST_F(StorePreferences, ShowIgnoredFilesAsTheyAreOnDisk) {
+    const Repository repository;
+    repository.write(".gitignore", "*.log\n");
+    repository.write("old.log", "1\n");
+    Project& project = open(repository);
+    repository.write("seen.txt", "1\n");
+    ASSERT_TRUE(waitFor([&] { return project.status.peek().changes.size() == 2; }));       // the watch stands
+    const auto showsOld = [&] { return project.files.index && project.files.index->ignoredFiles.contains("old.log"); };
+    WiderSettings::toggleIgnoredFiles(*store);
+    ASSERT_TRUE(waitFor(showsOld));
+    repository.remove("old.log");
+    EXPECT_TRUE(waitFor([&] { return !showsOld(); }));
 }
 
 TEST_F(StorePreferences, AreFollowedByAllWindows) {
