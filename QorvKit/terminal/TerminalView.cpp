@@ -48,14 +48,14 @@ TerminalView::~TerminalView() = default;
 
 void TerminalView::setLook(const Font& next, const TerminalPalette& palette) {
     session->emulator.setPalette(palette);
-    const double now = pixelRatio(this);
-    if (next != font || now != ratio) {
-        font = next;
-        ratio = now;
-        painter.setFont(font, ratio);
-        fit();
-    }
+    if (std::exchange(font, next) != next || ratio == 0) drawAt(ratio > 0 ? ratio : pixelRatio(this));
     refresh();
+}
+
+void TerminalView::drawAt(double scale) {
+    ratio = scale;
+    painter.setFont(font, ratio);
+    fit();
 }
 
 QSizeF TerminalView::cell() const { return QSizeF(painter.cell()) / ratio; }
@@ -144,14 +144,17 @@ void TerminalView::refresh() {
 void TerminalView::paintEvent(QPaintEvent* event) {
     QPainter canvas(this);
     const QColor ground = painter.ground(session->emulator);
-    if (ratio != pixelRatio(this)) {
-        canvas.fillRect(rect(), ground);
-        return onMain([view = QPointer(this)] {    // another display
-            if (view && view->ratio > 0) view->setLook(view->font, view->session->emulator.palette());
-        });
-    }
     const auto grid = PixelGrid::below(canvas);
     if (!grid) return;
+    // On another display. On Wayland the window goes on telling the scale of the first one.
+    if (ratio != grid->scale) {
+        canvas.fillRect(rect(), ground);
+        return onMain([view = QPointer(this), scale = grid->scale] {
+            if (!view || view->ratio == 0) return;
+            view->drawAt(scale);
+            view->refresh();
+        });
+    }
     const QImage& picture = painter.picture();
     const QPoint corner = grid->at(textArea().topLeft());
     const QRect place(corner, picture.size());

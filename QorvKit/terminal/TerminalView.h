@@ -60,6 +60,7 @@ class TerminalView : public QWidget, public KeyView {
     const Modes& modes() const { return session->emulator.modes(); }
     QRectF textArea() const;
     QRectF cellFrame(int row, int column) const;   // of the screen, as scrolled now
+    void drawAt(double scale);                     // device pixels for each of ours
     void fit();
     void refresh();
     int top() const;                               // the first row shown
@@ -82,7 +83,7 @@ class TerminalView : public QWidget, public KeyView {
     void scrollFromThumb(double y);
 
     Font font;
-    double ratio = 0;                              // device pixels for each of ours
+    double ratio = 0;                              // the scale it is drawn at; 0: it has no look yet
     ScreenPainter painter;
     double paintedAt = 0;
     Timer frame, heldBack, blink;

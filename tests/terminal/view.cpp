@@ -191,6 +191,26 @@ TEST_F(View, ScrollsWhatIsThereToScroll) {
     EXPECT_TRUE(says("^[[<0;5;3M^[[<0;5;3m"));
 }
 
+// The window itself may not know yet that it is on another display.
+TEST_F(View, FillsItsCellsAtTheScaleItIsPaintedAt) {
+    start("\\033[H" + QString(40, 'W'));
+    window.setUpdatesEnabled(false);               // else it would be painted at its own scale in between
+    const auto endOfInk = [&] {
+        QImage picture(view->size() * 2, QImage::Format_RGB32);
+        picture.setDevicePixelRatio(2);
+        view->render(&picture);
+        const QRgb ground = picture.pixel(2, 2);
+        int end = 0;
+        for (int y = 0; y < 60; y++)
+            for (int x = end; x < picture.width(); x++)
+                if (picture.pixel(x, y) != ground) end = x;
+        return end / 2.0;
+    };
+    endOfInk();
+    QCoreApplication::processEvents();
+    EXPECT_NEAR(endOfInk(), cell(0, 41).x(), 3) << "behind the cursor";
+}
+
 TEST_F(View, SendsOnlyWhatAnInputMethodCommits) {
     start();
     robot::compose("zhong");
