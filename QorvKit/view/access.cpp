@@ -22,6 +22,7 @@ struct ExpandedTrait : TraitOf<ExpandedTrait> {
     explicit ExpandedTrait(bool on) : on(on) {}
     bool on;
 };
+struct ReadingTrait : TraitOf<ReadingTrait> {};
 struct ServingTrait : TraitOf<ServingTrait> {};
 struct TellingTrait : TraitOf<TellingTrait> {};
 struct WholeTrait : TraitOf<WholeTrait> {
@@ -33,6 +34,8 @@ struct HolderTrait : TraitOf<HolderTrait> {
     Role role;
     QString name;
 };
+
+bool isControl(const Element& e) { return isClickable(e) && !e.node().trait<ReadingTrait>(); }
 
 // True: a label speaks for all that is inside. An empty one on a text leaves it out.
 bool addText(const Element& e, QStringList& texts) {
@@ -50,7 +53,7 @@ QString textOfRow(const Element& row) {
             texts.append(textInside(inner));
             return false;
         }
-        const bool isButton = isClickable(inner) && inner.size != row.size;        // else it is the row's own click
+        const bool isButton = isControl(inner) && inner.size != row.size;        // else it is the row's own click
         if (isButton || inner.node().trait<CheckedTrait>() || inner.node().trait<ExpandedTrait>()) return false;
         return !addText(inner, texts);
     });
@@ -104,7 +107,7 @@ std::optional<Spoken> spokenAs(Element& e) {
     if (auto* selected = node.trait<SelectedTrait>()) return spokenRow(e, selected->on);
     if (auto* holder = node.trait<HolderTrait>()) return Spoken{.element = &e, .role = holder->role, .name = holder->name};
     QString label = labelOf(e), text = node.text(e);
-    bool clickable = isClickable(e);
+    bool clickable = isControl(e);
     if (!clickable && !checked && label.isEmpty() && text.isEmpty()) return {};
     auto* expanded = node.trait<ExpandedTrait>();
     return Spoken{.element = &e,
@@ -137,6 +140,8 @@ std::vector<Spoken> spoken(Element& root) {
 }
 
 View tellingOfRow(View button) { return with<TellingTrait>(std::move(button)); }
+
+View onlyRead(View text) { return with<ReadingTrait>(std::move(text)); }
 
 View partsOf(View control, const QString& name) { return with<WholeTrait>(std::move(control), name); }
 

@@ -47,6 +47,9 @@ Element* rowServingField(Element& root);
 // A button that shows something of its row, as that with a project's branch does: it is read with the row. All others are not.
 View tellingOfRow(View button);
 
+// What takes the pointer only so that its text can be selected: nothing happens there, so it is read like any text.
+View onlyRead(View text);
+
 // A control of several parts, each read out with the name of the whole: "Appearance: Dark".
 View partsOf(View control, const QString& name);
 QString nameOfWhole(const Element& part);          // empty: it stands for itself

@@ -290,6 +290,7 @@ struct Told {
     std::shared_ptr<Element*> element = {};
     Spoken spoken = {};
 };
+Told told;
 
 void tellDifference(Host& host, const Spoken& before, const Spoken& now) {
     QAccessibleInterface& about = *interfaceOf(host)->of(*now.element);
@@ -307,9 +308,18 @@ void tellDifference(Host& host, const Spoken& before, const Spoken& now) {
     }
 }
 
+// After a menu the same view has the keyboard as before, while readers are still at the menu's last item.
+void tellOfReturn(const QObject* keys) {
+    if (keys != told.keys || !told.element || !*told.element) return;
+    if (auto* host = dynamic_cast<Host*>(keys->parent())) tellFocus(*interfaceOf(*host)->of(**told.element));
+}
+
 // Between Qt and the readers: of widgets that only have the keys of a painted view nothing is told, `tellAssistiveTools` does.
 void pass(QAccessibleEvent* event) {
-    if (dynamic_cast<KeysOfPainted*>(event->object())) return;
+    if (dynamic_cast<KeysOfPainted*>(event->object())) {
+        if (event->type() == QAccessible::Focus) tellOfReturn(event->object());
+        return;
+    }
     // A caret that moves before its field is told to have the keyboard would pass for that news: readers
     // then never name the field.
     static QPointer<QObject> focused;
@@ -395,7 +405,6 @@ void offerToAssistiveTools() {
 
 void tellAssistiveTools(Host& host) {
     if (!QAccessible::isActive()) return;
-    static Told told;
     auto* keys = host.window()->focusWidget();
     // What happens in a window at the back would be taken for a move there. Whoever comes back to it hears where the keyboard is.
     Element* followed = host.isActiveWindow() ? followedElement(host) : nullptr;

@@ -3,6 +3,7 @@
 #include "platform/input/clipboard.h"
 #include "platform/text/language.h"
 #include "platform/windows/focus.h"
+#include "view/access.h"
 #include "view/pointer.h"
 #include "view/text.h"
 
@@ -54,7 +55,7 @@ struct Selectable : Component {
             widget.selectAll = [this] { select(0, std::numeric_limits<qsizetype>::max()); };
             widget.left = [this] { choose(nullptr); };
         };
-        return with<HereTrait>(content, here.share())
+        return onlyRead(with<HereTrait>(content, here.share()))
             .onClick([this](Click click) { clicked(click); })
             .onDrag([this](const Drag& drag) { return dragged(drag); }, {.least = 2})
             .contextMenu([this] { return menu(); })

@@ -7,6 +7,10 @@
 #include <QAccessible>
 #include <QLineEdit>
 
+#include <QtGui/private/qguiapplication_p.h>
+#include <QtGui/qpa/qplatformaccessibility.h>
+#include <QtGui/qpa/qplatformintegration.h>
+
 namespace qorv::view {
 namespace {
 
@@ -26,6 +30,7 @@ TEST_F(Speaking, NamesWhatCanBeClickedAndReadsTheRest) {
         HStack({Text("A").label({}), Text("app")}).selected(false),      // a letter that is only a picture
         Text("hidden").hidden(),
         Gap(10).onClick([] {}).label({}),          // ground that can be dragged
+        Text("lint: line 1").selectable(),
     }), {200, 200});
 
     auto* host = QAccessible::queryAccessibleInterface(&probe.host());
@@ -34,7 +39,7 @@ TEST_F(Speaking, NamesWhatCanBeClickedAndReadsTheRest) {
         {"Title", QAccessible::StaticText}, {"Commit ⌘K", QAccessible::Button}, {"Close", QAccessible::Button},
         {"a.txt", QAccessible::CheckBox}, {"row", QAccessible::RadioButton},
         {"Appearance: Dark", QAccessible::RadioButton}, {"Files", QAccessible::List}, {"Next", QAccessible::Button},
-        {"app", QAccessible::RadioButton},
+        {"app", QAccessible::RadioButton}, {"lint: line 1", QAccessible::StaticText},
     };
     ASSERT_EQ(host->childCount(), std::size(expected));
     for (int i = 0; i < host->childCount(); i++) {
@@ -128,6 +133,30 @@ TEST_F(Speaking, TellsTheRowThatAFieldWouldOpen) {
     selected.set(1);
     probe.settle();
     EXPECT_EQ(focused(), "two");
+}
+
+// A menu takes the keyboard and gives it back, which a reader hears of by what Qt tells of the keys alone.
+TEST_F(Speaking, TellsOfTheSameRowAgainAfterAMenu) {
+    auto* tools = QGuiApplicationPrivate::platformIntegration()->accessibility();
+    tools->setActive(true);
+    const KeyCatcher keys{.name = "list", .onKey = [](const InputEvent&) { return false; }};
+    Probe probe(VStack({Text("one").selected(true), Text("two").selected(false)}).background(keys).list("Files"), {200, 200});
+    auto* widget = probe.host().findChild<QWidget*>("list");
+    probe.host().show();
+    probe.host().activateWindow();
+    widget->setFocus();
+    ASSERT_TRUE(test::waitFor([&] { return probe.host().isActiveWindow(); }));
+    tellAssistiveTools(probe.host());
+
+    static QStringList heard;
+    const auto pass = QAccessible::installUpdateHandler([](QAccessibleEvent* event) {
+        if (event->type() == QAccessible::Focus) heard << event->accessibleInterface()->text(QAccessible::Name);
+    });
+    QAccessibleEvent back(widget, QAccessible::Focus);
+    pass(&back);
+    EXPECT_EQ(heard, QStringList("one"));
+    QAccessible::installUpdateHandler(pass);
+    tools->setActive(false);
 }
 
 // A reader may ask at any moment, also after a view has gone and before the next turn, or while the window closes.
