@@ -90,6 +90,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Observed<std::optional<int>> focusedHunk;
 
     void stepDifference(int direction);            // past the last one into the next file, at a second press
+    void stepFile(int direction);                  // to the file before or after: who edits goes on to do so
 
     // ---- How texts are shown in all windows (ViewerOptions.cpp) ----
 
@@ -195,6 +196,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::optional<int> nextChange(int direction) const;
     void stepPastEdge(int direction);
     bool stepToNeighbourFile(int direction);
+    bool isToBeEdited() const;
     void keepLineInView(const std::function<void(CodeCanvasView&)>& change);
 
     // Whoever has changed a preference, the canvas follows.

@@ -123,12 +123,20 @@ void ViewerModel::stepPastEdge(int direction) {
             toast(fill(back ? say("First change · press %1 again for the previous file", "已是第一处变更 · 再按 %1 回到上一个文件")
                             : say("Last change · press %1 again for the next file", "已是最后一处变更 · 再按 %1 进入下一个文件"),
                        keys));
-    } else if (const bool edits = isBeingEdited(); stepToNeighbourFile(direction)) {
+    } else if (const bool edits = isToBeEdited(); stepToNeighbourFile(direction)) {
         if (edits) focus();                        // and goes on to do so
     } else {
         toast(back ? say("Already at the first file", "已经是第一个文件") : say("No more changed files", "没有更多变更文件了"));
     }
 }
+
+void ViewerModel::stepFile(int direction) {
+    const bool edits = isToBeEdited();
+    if (onStepFile && onStepFile(direction) && edits) focus();
+}
+
+// Also when somebody steps on before the file has come.
+bool ViewerModel::isToBeEdited() const { return isBeingEdited() || (isLoading && wantsToEdit && isKeyboardInViewer()); }
 
 bool ViewerModel::stepToNeighbourFile(int direction) {
     armed.reset();

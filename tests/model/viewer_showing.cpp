@@ -170,6 +170,11 @@ TEST_F(Showing, TakesLettersWhereSomebodyHasPutACaret) {
     EXPECT_TRUE(takes("there"));
     EXPECT_TRUE(text().contains("aheadthere"));
     EXPECT_EQ(viewer->request->path, "b");
+    viewer->onStepFile = [&](int) { return viewer->display(change(viewer->request->path == "b" ? "a" : "b")), true; };
+    viewer->stepFile(-1);
+    viewer->stepFile(1);                           // before the other one has come
+    settle();
+    EXPECT_TRUE(takes("again"));
 
     viewer->display(change("a"));                  // scrolled into, or picked in a list
     settle();
