@@ -19,10 +19,7 @@ namespace qorv::Git {
 
 namespace {
 
-bool isGit(pid_t id) {
-    const QByteArray program = process::commandLine(id).value(0);
-    return program.mid(program.lastIndexOf('/') + 1) == "git";
-}
+bool isGit(const process::Running& one) { return one.name == "git"; }
 
 QString folderOf(pid_t id) { return files::linkTarget(fill("/proc/%1/cwd", id)).value_or(QString()); }
 
@@ -71,7 +68,7 @@ bool hasAutostash(const QString& folder) {
 QList<Location> whereGitRuns(const QList<Location>& repositories) {
     QSet<QString> folders;
     for (const process::Running& other : process::allRunning())
-        if (other.parent != getpid() && isGit(other.id)) folders.insert(folderOf(other.id));
+        if (other.parent != getpid() && isGit(other)) folders.insert(folderOf(other.id));
     QList<Location> found = repositories;
     found.removeIf([&](const Location& repo) { return repo.isRemote() || !folders.contains(realPath(repo.path())); });
     return found;
@@ -83,11 +80,11 @@ FilesAside filesAside(const Location& repo) {
     const auto all = process::allRunning();
     bool mayHaveStashed = false, mayCallHooks = false;
     for (const process::Running& git : all) {
-        if (!isGit(git.id)) continue;
+        if (!isGit(git)) continue;
         const bool isHere = folderOf(git.id) == folder;
         bool isWriting = false;                    // the message
         for (const process::Running& other : all) {
-            if (other.parent != git.id || isGit(other.id)) continue;
+            if (other.parent != git.id || isGit(other)) continue;
             // A hook begins at the top of its working tree, which Git may just have made elsewhere.
             const QString place = folderOf(other.id);
             const bool isOfThis = place == folder || (isHere && !files::exists(join(place, ".git")));

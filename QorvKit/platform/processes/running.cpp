@@ -19,9 +19,14 @@ QByteArray told(pid_t id, const char* file) {
 
 std::optional<Running> running(pid_t id) {
     const QByteArray state = told(id, "stat");     // "12 (any name) S 7 …"
-    const QByteArrayList fields = state.mid(state.lastIndexOf(')') + 2).split(' ');
+    const qsizetype name = state.indexOf('(') + 1, nameEnd = state.lastIndexOf(')');
+    const QByteArrayList fields = state.mid(nameEnd + 2).split(' ');
     if (fields.size() < 20) return {};
-    return Running{.id = id, .parent = fields[1].toInt(), .session = fields[3].toInt(), .began = fields[19].toLongLong()};
+    return Running{.id = id,
+                   .parent = fields[1].toInt(),
+                   .session = fields[3].toInt(),
+                   .began = fields[19].toLongLong(),
+                   .name = state.sliced(name, nameEnd - name)};
 }
 
 std::vector<Running> allRunning() {

@@ -15,6 +15,7 @@ namespace qorv::process {
 struct Running {
     pid_t id = 0, parent = 0, session = 0;
     qint64 began = 0;                              // by the system's clock: a number may soon be another process's
+    QByteArray name = {};                          // of its program's file, without folders and cut to 15 letters
     bool operator==(const Running&) const = default;
 };
 
