@@ -190,6 +190,8 @@ void Project::leaveOut(const QSet<ChangeLine>& lines, const PickableChange& show
     CommitChoices next = choices();
     const SeenChange ofLast = changes.asked.peek().amends ? next.leftOutOfLast.value(path) : SeenChange();
     if (lines.isEmpty() && !next.leftOut.contains(path) && !ofLast.isPart()) return;
+    // The file was left out whole, and another change has come since: of that one only these lines stay out.
+    if (next.leftOut.value(path).awaySince != 0 && !next.ticks.value(path, true)) next.ticks.remove(path);
     const WorkingTree::Sides sides = shown.sides();
     const auto keep = [&](const QSet<ChangeLine>& lines, QHash<QString, SeenChange>& all) {
         if (lines.isEmpty()) return void(all.remove(path));

@@ -334,6 +334,16 @@ TEST_F(LeftOut, LetsOtherChangesIn) {
                lines(11, 30).replace("13\n", "thirteen\n").replace("25\n", "password=hunter2\n").replace("20\n", "twenty\n"));
     refresh();
     EXPECT_EQ(seen(), "folder/part on, folder/whole on");
+
+    // The password is taken out again, and one line of another change is left out.
+    repo.write("folder/part", lines(11, 30).replace("13\n", "thirteen\n"));
+    repo.write("folder/whole", lines(1, 9).replace("5\n", "token=abc\n").replace("2\n", "two\n").replace("8\n", "eight\n"));
+    refresh();
+    const auto sides = WorkingTree::versionsToCommit(change("folder/whole"), project->url).sides;
+    PickableChange picked = shown(sides.oldText, sides.newText, sides.hunks);
+    picked.change = change("folder/whole");
+    project->toggleHunk(0, picked);
+    EXPECT_EQ(seen(), "folder/part on, folder/whole mixed");
 }
 
 // Left out by its own tick, a file stays out with all that comes. Left out change by change it does not.

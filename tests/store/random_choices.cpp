@@ -37,6 +37,10 @@ struct File {
     QList<bool> isOut = QList<bool>(placeCount);   // of changes: of the next commit
     QList<bool> isOutOfLast = QList<bool>(placeCount);
     bool isAllOut = false;                         // by its own tick: whatever comes
+    // What was left out, and then committed in a terminal. Whoever takes such a commit back, mostly because it had too much,
+    // still wants that left out.
+    Texts outBefore = Texts(placeCount), outOfLastBefore = Texts(placeCount);
+    bool wasAllOut = false;
 
     bool isChanged(int place) const { return head.isEmpty() || disk[place] != head[place]; }
     bool isIn(int place, bool amends) const {
@@ -126,6 +130,7 @@ class RandomChoices : public test::Commits {
         File& file = files[name];
         const int place = upTo(placeCount - 1, random);
         if (!file.isChanged(place)) file.isOut[place] = file.isOutOfLast[place] = false;
+        trace += fill(" %1 at %2", name, place);
         file.disk[place] = fresh();
         write(name);
         refresh(*project);
@@ -159,11 +164,14 @@ class RandomChoices : public test::Commits {
         const auto change = listed(name);
         if (!change) return;
         const bool include = upTo(1, random) == 0;
+        trace += fill(" %1 %2", name, include ? "in" : "out");
         project->setIncluded(include, {*change});
         settle();
         File& file = files[name];
         file.isAllOut = !include;
         file.isOut.fill(false);
+        file.outBefore.fill({});
+        file.wasAllOut = false;
     }
     void tickPlace() {
         const QString name = randomName();
@@ -171,6 +179,7 @@ class RandomChoices : public test::Commits {
         File& file = files[name];
         const int place = upTo(placeCount - 1, random);
         if (!change || change->kind != FileChange::Kind::modified || !file.isChanged(place)) return;
+        trace += fill(" %1 at %2", name, place);
         const auto sides = WorkingTree::versionsToCommit(*change, project->url).sides;
         const auto text = [](const QStringList& lines) { return std::make_shared<TextBuffer>(lines); };
         const PickableChange picked{*change, std::make_shared<DiffDocument>(text(sides.oldText), text(sides.newText), sides.hunks,
@@ -215,7 +224,12 @@ class RandomChoices : public test::Commits {
         refresh(*project);
         for (File& file : files) {
             if (file.head.isEmpty() && file.isAllOut) continue;
-            if (file.head != file.disk) file.isAllOut = false;
+            for (int place = 0; place < placeCount; place++) {
+                if (!file.isChanged(place)) continue;
+                if (file.isAllOut || file.isOut[place]) file.outBefore[place] = file.disk[place];
+                if (file.isOutOfLast[place]) file.outOfLastBefore[place] = file.disk[place];
+            }
+            if (file.head != file.disk) file.wasAllOut = std::exchange(file.isAllOut, false);
             file.head = file.disk;
             file.isOut.fill(false);
             file.isOutOfLast.fill(false);
@@ -224,7 +238,7 @@ class RandomChoices : public test::Commits {
     }
     void rollBack() {
         const auto change = listed(randomName());
-        if (!change) return;
+        if (!change || rollable({*change}).isEmpty()) return;            // undo would take back what was done before
         RollingBack::rollBack(*store, {{project, {*change}}});
         settle();
         undo();
@@ -373,8 +387,12 @@ class RandomChoices : public test::Commits {
             if (before == file.head) continue;
             if (std::exchange(file.isAllOut, false))
                 for (int place = 0; place < placeCount; place++) file.isOut[place] = file.disk[place] != before[place];
-            for (int place = 0; place < placeCount; place++)
-                if (file.disk[place] == before[place]) file.isOut[place] = file.isOutOfLast[place] = false;
+            for (int place = 0; place < placeCount; place++) {
+                if (file.disk[place] != before[place]) continue;
+                file.isOut[place] = file.isChanged(place) && file.disk[place] == file.outBefore[place];
+                file.isOutOfLast[place] = file.isChanged(place) && file.disk[place] == file.outOfLastBefore[place];
+            }
+            file.isAllOut = file.wasAllOut && file.disk != file.head && !file.isAnyIn(false);
         }
     }
 

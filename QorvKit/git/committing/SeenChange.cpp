@@ -26,6 +26,10 @@ quint64 hashOf(QStringView text, quint64 key) {
     return keyedHash(QByteArrayView(reinterpret_cast<const char*>(text.data()), 2 * text.size()), key) | 1;
 }
 
+// The hash of a line's words, made even for a removed line. Somebody may have committed a line that was left out: who changes it
+// then, or takes it out again, does not bring back what was left out.
+quint64 sidedWords(const SeenLine& line) { return line.words & ~quint64(line.isRemoved); }
+
 bool isOfSameHunk(const SeenLine& a, const SeenLine& b) { return a.from == b.from && a.to == b.to; }
 
 QList<SeenLine> linesOf(const Sides& sides, quint64 key) {
@@ -242,7 +246,7 @@ struct Verdict {
 // Lines that have taken the place of others go as those did. New ones stay out among left-out lines, and
 // where they go on directly below them.
 struct Hints {
-    QSet<quint64> gone;                            // words of lines that were left out before
+    QSet<quint64> gone;                            // sided words of lines that were left out before
     QSet<quint64> moved;                           // lines that are both removed and added now: they were in no change before
     quint64 emptyLine = 0;
     bool isAway = false;
@@ -285,7 +289,7 @@ std::vector<Verdict> judge(const Pairs& lines, const std::vector<bool>& isRewrit
         for (end = start; isBeside(end) && !verdicts[end].isCertain; end++) {}
         const std::span run(lines.now.begin() + int(start), end - start);
         const auto replaced = hints.isAway || run.empty() ? std::vector<SeenLine>() : lines.replacedBy(start, end);
-        const bool isBack = std::ranges::any_of(run, [&](const SeenLine& line) { return hints.gone.contains(line.words); });
+        const bool isBack = std::ranges::any_of(run, [&](const SeenLine& line) { return hints.gone.contains(sidedWords(line)); });
         const bool hasAbove = start > 0 && isBeside(start - 1) && !isRewritten[start - 1];
         const bool isAboveOut = hasAbove && verdicts[start - 1].isOut;
         const bool isBelowOut = isBeside(end) && verdicts[end].isOut;
@@ -409,7 +413,7 @@ SeenChange SeenChange::in(const Sides& later) const {
     const bool hasSameOldText = now.oldSize == oldSize && std::ranges::all_of(lines, stillHolds);
     QSet<quint64> back(gone.begin(), gone.end());
     for (const SeenLine& line : lines)             // a second copy of a secret is one as well
-        if (line.isOut && line.isTelling) back.insert(line.words);
+        if (line.isOut && line.isTelling) back.insert(sidedWords(line));
 
     const Pairs removed(sideOf(lines, true), sideOf(now.lines, true), hasSameOldText);
     const Pairs added(sideOf(lines, false), sideOf(now.lines, false), hasSameOldText);
@@ -423,9 +427,11 @@ SeenChange SeenChange::in(const Sides& later) const {
     if (std::ranges::none_of(now.lines, &SeenLine::isOut)) return away();
     now.awaySince = 0;
     QSet<quint64> here;
-    for (const SeenLine& line : std::as_const(now.lines)) here.insert(line.words);
-    for (const SeenLine& line : lines)
-        if (line.isOut && line.isTelling && !here.contains(line.words) && !gone.contains(line.words)) now.gone.append(line.words);
+    for (const SeenLine& line : std::as_const(now.lines)) here.insert(sidedWords(line));
+    for (const SeenLine& line : lines) {
+        const quint64 words = sidedWords(line);
+        if (line.isOut && line.isTelling && !here.contains(words) && !gone.contains(words)) now.gone.append(words);
+    }
     now.gone.removeIf([&](quint64 words) { return here.contains(words); });
     now.gone = now.gone.last(std::min(now.gone.size(), mostGone));
     return now;
