@@ -2,6 +2,8 @@
 
 #include "model/Find.h"
 #include "model/ViewerModel.h"
+#include "platform/input/input.h"
+#include "platform/tasks/timers.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "platform/windows/focus.h"
@@ -49,8 +51,26 @@ FixedItem undoItem(AppStore& store) {
                 [typed] { return typed; }};
     }
     constexpr int most = 60;                       // a name may be endless
-    const QString what = done->summary.size() > most ? firstCharacters(done->summary, most) + u'…' : done->summary;
+    const QString whole = Undo::summaryWithPlace(store, *done);
+    const QString what = whole.size() > most ? firstCharacters(whole, most) + u'…' : whole;
     return {fill(say("Undo: %1", "撤销：%1"), what), keys, [&store] { Undo::undo(store); }};
+}
+
+// Whoever holds the key, or presses it on and on, means the text that he has before him: there it stops where all is undone that
+// was typed, whatever was done before that, perhaps in another repository.
+FixedItem undoByKey(AppStore& store) {
+    static double lastInText = 0;
+    constexpr double pause = 3;
+    FixedItem item = undoItem(store);
+    const bool isInText = canPerform(focusedView(store.window), StandardEdit::Undo);
+    item.run = [&store, isInText, run = item.run] {
+        const bool isHeld = currentEvent() && currentEvent()->repeat;
+        const bool goesOn = lastInText > keyboardMovedByUser() && seconds() - lastInText < pause;
+        if (isInText || goesOn) lastInText = seconds();
+        if (isInText || (!isHeld && !goesOn)) return run();
+        if (goesOn) Undo::offerNext(store);
+    };
+    return item;
 }
 
 FixedItem editItem(AppStore& store, const QString& title, const Chord& keys, StandardEdit edit) {
@@ -161,7 +181,7 @@ Menu menuBar(AppStore& store, const ProgramActions& program) {
 }
 
 std::optional<KeyCommand> commandForKeys(const Chord& keys, AppStore& store, const ProgramActions& program) {
-    const auto menus = {programItems(store, program), {undoItem(store)}, findItems(store), hiddenItems(store),
+    const auto menus = {programItems(store, program), {undoByKey(store)}, findItems(store), hiddenItems(store),
                         windowItems(store, program)};
     for (const auto& items : menus) {
         for (const auto& item : items) {

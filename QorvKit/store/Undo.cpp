@@ -215,6 +215,22 @@ const UndoItem* nextUndo(const AppStore& store) {
     return nullptr;
 }
 
+QString summaryWithPlace(const AppStore& store, const UndoItem& item) {
+    const QList<Location> places = item.repository ? QList{*item.repository} : repositoriesOf(item);
+    const Project* shown = store.selectedProject();
+    if (places.isEmpty() || (shown && places.contains(shown->url))) return item.summary;
+    QStringList names;
+    for (const Location& place : places) names.append(place.name());
+    return fill(say("%1 in %2", "%1（%2）"), item.summary, names.join(say(", ", "、")));
+}
+
+void offerNext(AppStore& store) {
+    const UndoItem* next = nextUndo(store);
+    if (!next) return;
+    const QString message = fill(say("Next to undo: %1", "接下来撤销：%1"), summaryWithPlace(store, *next));
+    if (store.toast.peek() != message) store.showToast(message, undoButton(store, next->id));
+}
+
 // What is still under way is the latest that one has done.
 void undo(AppStore& store) {
     if (std::ranges::none_of(store.edits, &Job::running)) return undoLatest(store);
@@ -258,7 +274,7 @@ static Task<> takeBack(AppStore& store, UndoItem item) {
     }
     if (undone.failed > 0) co_return keepForLater(store, undone.rest, undone.error);
     if (undone.restored > 0 && item.thenBack) item.thenBack();
-    if (undone.stale == 0) co_return store.showToast(fill(say("Undone · %1", "已撤销 · %1"), item.summary));
+    if (undone.stale == 0) co_return store.showToast(fill(say("Undone · %1", "已撤销 · %1"), summaryWithPlace(store, item)));
 
     const QString message = undone.restored == 0
         ? say("Not undone: the files have changed since", "未撤销：这些文件之后又被改过")

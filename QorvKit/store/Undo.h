@@ -23,6 +23,8 @@ void change(AppStore&, UndoableChange);            // as soon as no other change
 void pushUndo(AppStore&, UndoItem);                // the oldest of more than 20 is forgotten
 void tellUndoable(AppStore&, UndoItem);            // pushes it, and says so with a button; see also `store/sync/WayBack.h`
 const UndoItem* nextUndo(const AppStore&);         // what the key takes back now; none: nothing
+QString summaryWithPlace(const AppStore&, const UndoItem&);          // names the repository where that is not the one shown
+void offerNext(AppStore&);                         // says what the key would take back now, with a button
 void undo(AppStore&);
 QString undoKeys(AppStore&);                       // for texts that say how something can be taken back
 void dropStagingUndo(AppStore&, const Project&);   // once the index has been committed

@@ -3,9 +3,11 @@
 #include "platform/tasks/timers.h"
 #include "platform/testing/fakes.h"
 #include "platform/testing/robot.h"
+#include "platform/windows/focus.h"
 #include "settings/ToolSettings.h"
 #include "store/AppCommand.h"
 #include "store/AppStore.h"
+#include "store/Undo.h"
 #include "support/application.h"
 #include "support/repository.h"
 
@@ -17,6 +19,7 @@
 
 using namespace qorv;
 using namespace qorv::test;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -105,6 +108,37 @@ TEST_F(AppWindows, ObeyTheirOwnKeys) {
     EXPECT_EQ(app->windows()[1]->store->popup.peek(), Popup::settings);
     EXPECT_FALSE(app->mainStore().popup.peek());
     settings.tools.shortcuts.set({});
+}
+
+// A text with some steps that can be taken back.
+struct TypedText : QWidget, KeyView {
+    int steps = 1;
+    bool canPerform(StandardEdit edit) const override { return edit == StandardEdit::Undo && steps > 0; }
+    void perform(StandardEdit) override { steps--; }
+};
+
+TEST_F(AppWindows, UndoNothingElseWhileSomebodyGoesOnUndoingWhatHeHasTyped) {
+    FakeClock clock;
+    app->launch({.arguments = {}, .folder = "/"});
+    AppStore& store = app->mainStore();
+    int takenBack = 0;
+    const auto takeBack = [&] { return ++takenBack > 0; };
+    Undo::pushUndo(store, {.parts = {}, .summary = "Rolled back a.txt", .takeBack = takeBack, .repository = Location::folder("/app")});
+    TypedText text;
+    text.setParent(&window(0));
+    text.show();
+    giveFocus(&text);
+    clock.advance(1s);
+    for (int i = 0; i < 5; i++) {
+        robot::press(&window(0), "⌘Z");
+        clock.advance(1s);
+    }
+    EXPECT_EQ(text.steps, 0);
+    EXPECT_EQ(takenBack, 0);
+    EXPECT_EQ(store.toast.peek(), "Next to undo: Rolled back a.txt in app");
+    clock.advance(5s);
+    robot::press(&window(0), "⌘Z");
+    EXPECT_EQ(takenBack, 1);
 }
 
 TEST_F(AppWindows, OpenQuickOpenOnADoubleShift) {

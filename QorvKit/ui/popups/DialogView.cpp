@@ -157,7 +157,8 @@ View DialogView::output() const {
     const QString shown = shownPart(*request.output);
     View text = Text(shown).font(codeTextFont(11.5)).color(chrome().textSecondary).selectable();
     return ScrollBox{
-        .name = say("Output", "输出"),
+        // Readers begin with the first of all these lines, while the reason mostly stands in the last ones.
+        .name = fill(say("Output, which ends with: %1", "输出，末尾是：%1"), shown.section('\n', -5)),
         .content = text.expandWidth(Align::Left).padding(10),
         .most = 180,
         .beginsAtEnd = shown.size() < request.output->size(),
