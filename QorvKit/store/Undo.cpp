@@ -221,7 +221,7 @@ QString summaryWithPlace(const AppStore& store, const UndoItem& item) {
     if (places.isEmpty() || (shown && places.contains(shown->url))) return item.summary;
     QStringList names;
     for (const Location& place : places) names.append(place.name());
-    return fill(say("%1 in %2", "%1（%2）"), item.summary, names.join(say(", ", "、")));
+    return fill(say("%1 (%2)", "%1（%2）"), item.summary, names.join(say(", ", "、")));
 }
 
 void offerNext(AppStore& store) {

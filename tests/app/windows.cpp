@@ -123,7 +123,8 @@ TEST_F(AppWindows, UndoNothingElseWhileSomebodyGoesOnUndoingWhatHeHasTyped) {
     AppStore& store = app->mainStore();
     int takenBack = 0;
     const auto takeBack = [&] { return ++takenBack > 0; };
-    Undo::pushUndo(store, {.parts = {}, .summary = "Rolled back a.txt", .takeBack = takeBack, .repository = Location::folder("/app")});
+    const Location place = Location::folder("/app");
+    Undo::pushUndo(store, {.parts = {}, .summary = "Rolled back a.txt", .takeBack = takeBack, .repository = place});
     TypedText text;
     text.setParent(&window(0));
     text.show();
@@ -135,7 +136,7 @@ TEST_F(AppWindows, UndoNothingElseWhileSomebodyGoesOnUndoingWhatHeHasTyped) {
     }
     EXPECT_EQ(text.steps, 0);
     EXPECT_EQ(takenBack, 0);
-    EXPECT_EQ(store.toast.peek(), "Next to undo: Rolled back a.txt in app");
+    EXPECT_EQ(store.toast.peek(), "Next to undo: Rolled back a.txt (app)");
     clock.advance(5s);
     robot::press(&window(0), "⌘Z");
     EXPECT_EQ(takenBack, 1);
