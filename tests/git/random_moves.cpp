@@ -49,12 +49,10 @@ class Round {
         const auto stopped = operation();
         const bool isBack = !stopped || upTo(1, random);
         const bool hasTyped = upTo(2, random) > 0 && typeOn(3);
-        if (stopped && isBack) {
-            Git::abortOperation(*stopped, here);
-        } else {
-            if (stopped) done = goOn(*stopped);
-            if (!takeBack(done)) return;
-        }
+        if (stopped && !isBack) done = goOn(*stopped);
+        const bool isAborted = stopped && isBack;
+        story += isAborted ? "\nabort" : "\nundo";
+        if (!takeBack([&] { isAborted ? Git::abortOperation(*stopped, here) : void(Git::undo(done, here)); })) return;
         EXPECT_EQ(repo.git({"rev-parse", "main"}), head);
         if (isBack && !hasTyped && !hasHook) {
             EXPECT_EQ(repo.state(), before);
@@ -185,15 +183,16 @@ class Round {
         return Git::withEnd(begun, stashesBefore, here);
     }
     // False: somebody has put a new file where one comes back.
-    bool takeBack(const HeadMove& done) {
-        story += "\nundo";
+    bool takeBack(const std::function<void()>& step) {
         const QString present = repo.state();
+        const auto stopped = operation();
         try {
-            Git::undo(done, here);
+            step();
             return true;
         } catch (const Error& error) {
             EXPECT_TRUE(Git::areUnknownFilesInTheWay(error.text)) << qPrintable(error.text);
             EXPECT_EQ(repo.state(), present);
+            EXPECT_EQ(operation(), stopped);
             return false;
         }
     }
@@ -218,7 +217,11 @@ TEST(RandomMoves, AgreeWithGitAndLoseNoLocalWork) {
     const int first = qEnvironmentVariableIntValue("QORV_MOVES_SEED"), more = qEnvironmentVariableIntValue("QORV_MOVES");
     for (int seed = first; seed < first + (more ? more : 24) && !testing::Test::HasFailure(); seed++) {
         Round round(static_cast<unsigned>(seed));
-        round.run();
+        try {
+            round.run();
+        } catch (const Error& error) {
+            ADD_FAILURE() << qPrintable(error.text);
+        }
         if (testing::Test::HasFailure()) ADD_FAILURE() << "seed " << seed << qPrintable(round.story);
     }
 }
