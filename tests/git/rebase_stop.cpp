@@ -32,6 +32,14 @@ class StoppedRebase : public testing::Test {
         repo.write(name, "#!/bin/sh\n" + text + '\n');
         chmod(qPrintable(repo.path(name)), 0755);
     }
+    // As those of git-lfs where the server can't be reached.
+    void useFarPictures() const {
+        script(".git/filter", "t=$(cat); [ \"$t\" != two ] || [ -e .git/online ] || exit 1; echo \"$t\"");
+        repo.git({"config", "filter.far.smudge", ".git/filter"});
+        repo.git({"config", "filter.far.clean", "cat"});
+        repo.git({"config", "filter.far.required", "true"});
+        repo.write(".git/info/attributes", "picture filter=far\n");
+    }
     void useBackend(const char* name) const {
         repo.git({"config", "rebase.backend", name});
         repo.git({"switch", "--quiet", "--force-create", fill("by-%1", name), "main"});
@@ -45,13 +53,8 @@ class StoppedRebase : public testing::Test {
     const Location here = repo.location();
 };
 
-// As that of git-lfs where the server can't be reached.
 TEST_F(StoppedRebase, AtAFailedFilterTriesTheCommitOnceMore) {
-    script(".git/filter", "t=$(cat); [ \"$t\" != two ] || [ -e .git/online ] || exit 1; echo \"$t\"");
-    repo.git({"config", "filter.far.smudge", ".git/filter"});
-    repo.git({"config", "filter.far.clean", "cat"});
-    repo.git({"config", "filter.far.required", "true"});
-    repo.write(".git/info/attributes", "picture filter=far\n");
+    useFarPictures();
     for (const char* backend : {"merge", "apply"}) {
         SCOPED_TRACE(backend);
         useBackend(backend);
@@ -68,6 +71,42 @@ TEST_F(StoppedRebase, AtAFailedFilterTriesTheCommitOnceMore) {
         EXPECT_EQ(repo.git({"diff", "--stat", "main", "HEAD", "--", "a", "b", "picture"}), "");
         repo.remove(".git/online");
         repo.git({"-c", "filter.far.smudge=cat", "checkout", "--quiet", "main"});
+    }
+}
+
+TEST_F(StoppedRebase, OfPicksAndRevertsTriesTheCommitOnceMore) {
+    const QStringList commits = repo.git({"rev-list", "--reverse", "side..main"}).split('\n');
+    repo.git({"switch", "--quiet", "--detach", "main"});
+    repo.remove("picture");
+    repo.commit("gone");
+    useFarPictures();
+    const QString gone = repo.head();
+    const std::tuple<RepoOperation, HeadMove (*)(const QStringList&, const Location&), QString, QStringList, QString> cases[] = {
+        {RepoOperation::cherryPick, Git::cherryPick, "side", commits, "third second first side base"},
+        {RepoOperation::revert, Git::revert, gone, {gone, commits[2]},
+         "Revert \"third\" Revert \"gone\" gone third second first base"},
+    };
+    for (const auto& [operation, start, from, all, outcome] : cases) {
+        SCOPED_TRACE(qPrintable(gitCommand(operation)));
+        repo.git({"switch", "--quiet", "--detach", from});
+        const QString second = operation == RepoOperation::revert ? gone : commits[1];
+        EXPECT_NE(refusal([&] { start({second}, here); }), "");
+        EXPECT_FALSE(Git::currentOperation(here.child(".git")));
+        EXPECT_EQ(repo.changes(), "");             // nothing half-written looks like an edit
+        EXPECT_NE(refusal([&] { start(all, here); }), "");
+        for (int i = 0; i < 2; i++) {
+            EXPECT_EQ(stop().reason, Reason::notApplied);
+            EXPECT_TRUE(second.startsWith(stop().commit)) << qPrintable(stop().what);
+            EXPECT_EQ(repo.changes(), "");
+            if (i == 0) EXPECT_NE(refusal([&] { WorkingTree::continueWith({}, operation, here); }), "");
+        }
+        repo.write(".git/online", "");
+        WorkingTree::continueWith({}, operation, here);
+        EXPECT_EQ(subjects(), outcome);
+        EXPECT_FALSE(Git::currentOperation(here.child(".git")));
+        EXPECT_EQ(repo.changes(), "");
+        repo.git({"switch", "--quiet", "--detach", "side"});
+        repo.remove(".git/online");
     }
 }
 

@@ -121,4 +121,19 @@ void rebaseWhole(const QString& onto, const std::function<void()>& step, const L
     }
 }
 
+void pickWhole(RepoOperation operation, const QString& first, const std::function<void()>& step, const Location& repo) {
+    try {
+        step();
+    } catch (const Failure& failure) {
+        const Shield shield;
+        if (!cameHalfWay(failure, repo)) throw;
+        quietly([&] {
+            const auto stop = rebaseStop(repo);
+            const QString commit = stop ? stop->commit : first, parent = commit + '^';
+            operation == RepoOperation::revert ? clearHalf(commit, parent, repo) : clearHalf(parent, commit, repo);
+        });
+        throw;
+    }
+}
+
 }  // namespace qorv::Git

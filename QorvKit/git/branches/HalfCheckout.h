@@ -4,7 +4,7 @@
 
 #pragma once
 
-#include "platform/files/location.h"
+#include "git/status/RepoOperation.h"
 
 #include <functional>
 
@@ -16,5 +16,7 @@ void switchWhole(const QString& target, const std::function<void()>& step, const
 // `isAside`: whether local changes are put aside meanwhile.
 void mergeWhole(const QString& target, bool isAside, const std::function<void()>& step, const Location& repo);
 void rebaseWhole(const QString& onto, const std::function<void()>& step, const Location& repo);
+// A step that picks or reverts. Of several commits those before the failure stay, and Git waits at it.
+void pickWhole(RepoOperation operation, const QString& first, const std::function<void()>& step, const Location& repo);
 
 }  // namespace qorv::Git

@@ -46,6 +46,12 @@ HeadMove runRebase(const QString& onto, const QStringList& arguments, bool autos
     return move;
 }
 
+HeadMove pick(RepoOperation operation, const QStringList& command, const QString& first, const Location& repo) {
+    HeadMove move;
+    pickWhole(operation, first, [&] { move = moveHead(command, repo); }, repo);
+    return move;
+}
+
 // Those that HEAD lacks, children first whatever their clocks say.
 QStringList missingFromHead(const QStringList& commits, const Location& repo) {
     if (commits.isEmpty()) return {};
@@ -90,7 +96,7 @@ HeadMove cherryPick(const QStringList& commits, const Location& repo) {
     refuseLossByPicking(commits, repo);
     refuseEditsByPicking(commits, repo);
     const AnnouncedAside aside(repo);
-    return moveHead(QStringList("cherry-pick") + commits, repo);
+    return pick(RepoOperation::cherryPick, QStringList("cherry-pick") + commits, commits.first(), repo);
 }
 
 HeadMove revert(const QStringList& commits, const Location& repo) {
@@ -98,7 +104,7 @@ HeadMove revert(const QStringList& commits, const Location& repo) {
     refuseLossByReverting(commits, repo);
     refuseEditsByPicking(commits, repo);
     const AnnouncedAside aside(repo);
-    return moveHead(QStringList{"revert", "--no-edit"} + commits, repo);
+    return pick(RepoOperation::revert, QStringList{"revert", "--no-edit"} + commits, commits.first(), repo);
 }
 
 bool isOnTopOf(const QString& onto, const Location& repo) {

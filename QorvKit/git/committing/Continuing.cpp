@@ -67,7 +67,7 @@ void continueWith(const std::optional<Ticked>& ticked, RepoOperation operation, 
     const auto last = head(repo);
     const bool isRebase = operation == RepoOperation::rebase;
     // Whatever is staged between two commits would go into the next one, or keep it back.
-    const auto stop = isRebase ? Git::rebaseStop(repo) : std::nullopt;
+    const auto stop = Git::rebaseStop(repo);
     const bool takesNone = stop && stop->isBetweenCommits();
     try {
         if (!takesNone) addToMerge(files.whole, files.partial, isPaused ? versionsToCommit : versionsToMerge, repo);

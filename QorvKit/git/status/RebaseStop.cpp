@@ -75,6 +75,20 @@ RebaseStop stopOfPatches(const Location& folder, const Location& repo) {
     return stop;
 }
 
+// Git notes the next one and what it has made last, but not whether somebody has committed the next one by hand. A pick keeps
+// its author and his time, and a revert names what it reverts.
+RebaseStop stopOfPicks(RepoOperation operation, const Location& folder, const Location& repo) {
+    RebaseStop stop{.reason = Reason::notApplied, .commit = commitOf(commands(folder, "todo").value(0))};
+    if (stop.commit.isEmpty()) return {Reason::pause};
+    if (WorkingTree::head(repo) == noted(folder, "abort-safety")) return stop;
+    const auto log = [&](const char* format, const QString& commit) { return run({"log", "-1", format, commit, "--"}, repo); };
+    const char* const origin = "--format=%an%n%ae%n%at";
+    const bool isMade = operation == RepoOperation::revert
+                            ? log("--format=%B", "HEAD").contains(log("--format=%H", stop.commit).trimmed())
+                            : log(origin, "HEAD") == log(origin, stop.commit);
+    return isMade ? RebaseStop{Reason::pause} : stop;
+}
+
 // `change` is a script for the list in "$1".
 void editList(const QString& change, const QString& line, const Location& repo) {
     const QString editor = fill("change() { %1 >\"$1.new\" && mv \"$1.new\" \"$1\"; }; change", change);
@@ -89,20 +103,20 @@ bool isOfPatches(const Location& gitDirectory) {
 
 std::optional<RebaseStop> rebaseStop(const Location& repo) {
     const auto directory = gitDirectory(repo);
-    if (!directory || currentOperation(*directory) != RepoOperation::rebase) return {};
-    RebaseStop stop = isOfPatches(*directory) ? stopOfPatches(directory->child("rebase-apply"), repo)
-                                              : stopOfMerges(directory->child("rebase-merge"));
+    const Underway now = directory ? underway(*directory) : Underway();
+    if (now.operation != RepoOperation::rebase && !now.isPaused) return {};
+    RebaseStop stop = now.operation != RepoOperation::rebase ? stopOfPicks(*now.operation, directory->child("sequencer"), repo)
+                      : isOfPatches(*directory)              ? stopOfPatches(directory->child("rebase-apply"), repo)
+                                                             : stopOfMerges(directory->child("rebase-merge"));
     if (!stop.commit.isEmpty())
         stop.what = quietly([&] { return run({"log", "-1", "--format=%s", stop.commit, "--"}, repo).trimmed(); });
     return stop;
 }
 
-void clearHalfApplied(const Location& repo) {
-    const auto stop = rebaseStop(repo);
-    if (!stop || stop->reason != Reason::notApplied || stop->isNext) return;
-    const QStringList paths = WorkingTree::changesBetween(stop->commit + '^', stop->commit, repo).keys();
+void clearHalf(const QString& from, const QString& to, const Location& repo) {
+    const QStringList paths = WorkingTree::changesBetween(from, to, repo).keys();
     const IndexEntryMap committed = WorkingTree::indexEntries(paths, repo), present = versionsOnDisk(paths, repo);
-    const IndexEntryMap before = versionsIn(stop->commit + '^', paths, repo), after = versionsIn(stop->commit, paths, repo),
+    const IndexEntryMap before = versionsIn(from, paths, repo), after = versionsIn(to, paths, repo),
                         applied = joinVersions(before, committed, after, repo).versions;
     // Git deletes a file before it writes it anew, or begins with an empty one.
     const auto isHalf = [&](const QString& path) {
@@ -116,9 +130,20 @@ void clearHalfApplied(const Location& repo) {
     WorkingTree::refreshIndex(repo);
 }
 
+void clearHalfApplied(const Location& repo) {
+    const auto stop = rebaseStop(repo);
+    if (!stop || stop->reason != Reason::notApplied || stop->isNext) return;
+    // A pick may have stopped at a file of the user that is just like the one it brings.
+    if (currentOperation(gitDirectory(repo).value()) != RepoOperation::rebase) return;
+    clearHalf(stop->commit + '^', stop->commit, repo);
+}
+
 void applyOnceMore(const RebaseStop& stop, const Location& repo) {
     if (stop.reason != Reason::notApplied || stop.isNext) return;
     const Location directory = gitDirectory(repo).value();
+    const RepoOperation operation = currentOperation(directory).value_or(RepoOperation::rebase);
+    if (operation == RepoOperation::cherryPick) return void(runData({"cherry-pick", stop.commit}, repo));
+    if (operation == RepoOperation::revert) return void(runData({"revert", "--no-edit", stop.commit}, repo));
     if (isOfPatches(directory)) return void(runData({"cherry-pick", "--no-commit", stop.commit}, repo));
     editList("{ printf '%s\\n' \"$QORV_LINE\"; cat \"$1\"; }", commands(directory.child("rebase-merge"), "done").last(), repo);
 }

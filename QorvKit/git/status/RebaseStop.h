@@ -1,5 +1,5 @@
 // Where a rebase has stopped, and why, as Git has noted it. A clean index alone tells nothing: the commit may bring in nothing
-// new, or nothing of it may be there yet.
+// new, or nothing of it may be there yet. The same for several picks or reverts, where one was not applied.
 
 #pragma once
 
@@ -27,10 +27,13 @@ struct RebaseStop {
     bool isBetweenCommits() const { return reason != Reason::applying && reason != Reason::editing; }
     bool operator==(const RebaseStop&) const = default;
 };
-std::optional<RebaseStop> rebaseStop(const Location& repo);  // none: no rebase has stopped
+// None: no rebase has stopped, and picks or reverts at most in the middle of a commit.
+std::optional<RebaseStop> rebaseStop(const Location& repo);
 
 // Before one goes on, is skipped or aborted: what Git had written of a commit when a filter failed is no edit of the user.
 void clearHalfApplied(const Location& repo);
+// The same, of a commit that was to change its files from one version to another.
+void clearHalf(const QString& from, const QString& to, const Location& repo);
 // Git itself forgets a commit at which it has died.
 void applyOnceMore(const RebaseStop&, const Location& repo);
 void leaveOut(const RebaseStop&, const Location& repo);      // of the list, or Skip would try it once more

@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/Repositories.h"
+#include "git/branches/HalfCheckout.h"
 #include "git/branches/OwnWork.h"
 #include "git/branches/StagedAgain.h"
 #include "git/committing/IndexEntries.h"
@@ -62,7 +63,8 @@ const std::pair<const char*, RepoOperation> traces[] = {
     {"REVERT_HEAD", RepoOperation::revert},
 };
 
-// Commits still to be picked or reverted. It is the only trace when the user has committed the one that stopped by hand.
+// Commits still to be picked or reverted. It is the only trace when the user has committed the one that stopped by hand, and when
+// the next could not be applied.
 constexpr char todo[] = "sequencer/todo";
 
 // They tell where a rebase has stopped.
@@ -80,7 +82,8 @@ Underway underwayOf(const auto& has, const auto& next) {
         if (has(name)) return {operation, operation == RepoOperation::rebase && isPaused(has)};
     const std::optional<QByteArray> commits = next();
     if (!commits) return {};
-    return {commits->startsWith("revert") ? RepoOperation::revert : RepoOperation::cherryPick};
+    // Between two commits, like a rebase at a "break".
+    return {commits->startsWith("revert") ? RepoOperation::revert : RepoOperation::cherryPick, true};
 }
 
 }  // namespace
@@ -210,9 +213,14 @@ static void goOn(RepoOperation operation, const Location& repo) {
 
 void continueOperation(RepoOperation operation, const Location& repo) {
     const Shield shield;
-    if (const auto stop = operation == RepoOperation::rebase ? rebaseStop(repo) : std::nullopt) applyOnceMore(*stop, repo);
-    try {
+    const auto stop = rebaseStop(repo);
+    const auto step = [&] {
+        if (stop) applyOnceMore(*stop, repo);
         goOn(operation, repo);
+    };
+    if (operation != RepoOperation::rebase) return pickWhole(operation, {}, step, repo);
+    try {
+        step();
     } catch (const Error&) {
         quietly([&] { clearHalfApplied(repo); });
         throw;

@@ -14,6 +14,8 @@ QString conflictStatusText(int count, bool continues) {
                      : say("All resolved · commit to finish the merge", "冲突已全部解决 · 提交即可完成合并");
 }
 
+QString pauseText() { return say("Stopped without conflicts · continue", "停在这里，没有冲突 · 可以继续"); }
+
 QString onlyOnText(bool newer, int count, const QString& name) {
     return (newer ? "↑" : "↓") + fill(say("%1 only on %2", "%1 只在 %2 上"), count, name);
 }
