@@ -253,6 +253,28 @@ TEST_F(Conflicts, LeaveNoStashWhereNobodyHasWritten) {
     EXPECT_EQ(repo.git({"stash", "list"}), "");
 }
 
+// Neither side has these lines. Who has only chosen between the sides has written nothing.
+TEST_F(Conflicts, KeepWhatWasWrittenBeforeTheyWereSettled) {
+    repo.commit("base", "clash", "base\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("theirs", "clash", "theirs\n");
+    repo.git({"switch", "--quiet", "main"});
+    const QString ours = repo.commit("ours", "clash", "ours\n");
+    for (const auto operation : {RepoOperation::cherryPick, RepoOperation::rebase}) {
+        for (const QByteArray text : {"theirs\nours\n", "ours, and an hour of work\n"}) {
+            EXPECT_EQ(repo.status({gitCommand(operation), "side"}), 1);
+            repo.write("clash", text);
+            repo.git({"add", "clash"});
+            Git::skip(operation, here);
+            const bool isKept = !repo.git({"stash", "list"}).isEmpty();
+            EXPECT_EQ(isKept, text.contains("work"));
+            if (isKept) EXPECT_EQ(repo.git({"show", "stash@{0}:clash"}) + '\n', text);
+            repo.git({"stash", "clear"});
+            repo.git({"reset", "--quiet", "--hard", ours});
+        }
+    }
+}
+
 // Marked as resolved, then written on: Git takes it for the operation's.
 TEST_F(Conflicts, KeepWhatWasWrittenAfterTheyWereSettled) {
     repo.commit("base", "clash", "base\n");

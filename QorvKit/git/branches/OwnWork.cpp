@@ -50,6 +50,7 @@ Taken takenBy(RepoOperation operation, const Location& repo) {
 struct OwnWork {
     QList<FileChange> edits;
     QList<FileChange> corrected;                   // files of the operation, since they were staged
+    QStringList staged;                            // the others of the operation
 };
 
 OwnWork ownWork(RepoOperation operation, const Location& repo) {
@@ -70,6 +71,8 @@ OwnWork ownWork(RepoOperation operation, const Location& repo) {
         } else if (unstaged.contains(edit.path)) {
             edit.stage = FileChange::Stage::unstaged;
             own.corrected.append(edit);
+        } else {
+            own.staged.append(edit.path);
         }
     }
     return own;
@@ -80,7 +83,7 @@ OwnWork ownWork(RepoOperation operation, const Location& repo) {
 void keepingOwnWork(RepoOperation operation, const std::function<void()>& step, const Location& repo) {
     const AssumedUnchanged assumed(repo);
     const OwnWork own = ownWork(operation, repo);
-    const OwnLines ownLines(repo);
+    const OwnLines ownLines(repo, own.staged);
     const QString name = gitCommand(operation);
     std::optional<Aside> corrections;              // with them Git refuses to abort a merge
     if (!own.corrected.isEmpty()) corrections = putAside(own.corrected, fill("Corrections made during a %1", name), repo);

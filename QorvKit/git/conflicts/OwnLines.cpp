@@ -1,12 +1,12 @@
 #include "git/conflicts/OwnLines.h"
 
+#include "git/Fields.h"
+#include "git/Git.h"
 #include "git/branches/History.h"
 #include "git/branches/JoinedVersions.h"
 #include "git/branches/LeftEdits.h"
 #include "git/branches/Snapshot.h"
 #include "git/branches/Stash.h"
-#include "git/comparing/SideBytes.h"
-#include "git/status/RepoOperation.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/text.h"
@@ -25,13 +25,26 @@ bool isMarker(QByteArrayView line) {
                                [&](const char* marker) { return line.startsWith(marker); });
 }
 
+using Sides = QMap<QString, QStringList>;          // the objects of each file in conflict
+
+// `which`: "--unmerged", or "--resolve-undo" for those that were marked as resolved.
+Sides sidesOf(const char* which, const Location& repo) {
+    Sides sides;
+    const QByteArray output = runData({"ls-files", which, "-z"}, repo);
+    for (const QByteArrayView record : records(output)) {
+        const auto halves = fields(record, '\t', 2);         // "100644 <object> 3", a tab and the path
+        if (halves.size() == 2) sides[pathFromBytes(halves[1])] += QString::fromLatin1(halves[0]).section(' ', 1, 1);
+    }
+    return sides;
+}
+
 // Lines that neither side has. Who has only picked from them, or put them in order, has written nothing.
-bool hasOwnLines(const QString& path, const Location& repo) {
+bool hasOwnLines(const QString& path, const QStringList& sides, const Location& repo) {
     const auto present = HostFiles::readRegularFile(repo.child(path));
     if (!present) return false;
     QSet<QByteArray> known;
-    for (const char* side : {":1", ":2", ":3"}) {
-        const QByteArray bytes = quietly([&] { return readBlob(side, path, repo, HostFiles::mostBytes).bytes; });
+    for (const QString& side : sides) {
+        const QByteArray bytes = quietly([&] { return runData({"cat-file", "blob", side}, repo); });
         for (const QByteArray& line : bytes.split('\n')) known.insert(line.trimmed());
     }
     known.insert({});                              // markers end with a line feed, where the versions may have none
@@ -50,9 +63,13 @@ std::optional<StashEntry> listed(const EditedFiles& files, const QString& messag
 
 }  // namespace
 
-OwnLines::OwnLines(const Location& repo) : repo(repo) {
-    QStringList paths = unmergedFiles(repo);
-    paths.removeIf([&](const QString& path) { return !hasOwnLines(path, repo); });
+OwnLines::OwnLines(const Location& repo, const QStringList& settled) : repo(repo) {
+    Sides sides = sidesOf("--unmerged", repo);
+    if (!settled.isEmpty())
+        for (const auto& [path, objects] : sidesOf("--resolve-undo", repo).asKeyValueRange())
+            if (settled.contains(path)) sides.insert(path, objects);
+    QStringList paths = sides.keys();
+    paths.removeIf([&](const QString& path) { return !hasOwnLines(path, sides[path], repo); });
     if (paths.isEmpty()) return;
     edited = versionsOnDisk(paths, repo);
     const IndexEntryMap committed = versionsIn("HEAD", paths, repo);

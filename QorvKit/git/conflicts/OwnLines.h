@@ -14,7 +14,8 @@ namespace qorv::Git {
 // files again. The rest stays listed, unless the files are as they were.
 class OwnLines {
    public:
-    explicit OwnLines(const Location& repo);
+    // `settled`: other files that the step drops. Those count that were in conflict until somebody marked them as resolved.
+    explicit OwnLines(const Location& repo, const QStringList& settled = {});
     ~OwnLines();
     OwnLines(const OwnLines&) = delete;
     OwnLines& operator=(const OwnLines&) = delete;
