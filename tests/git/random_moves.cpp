@@ -110,6 +110,8 @@ class Round {
         const bool autostash = upTo(3, random) > 0;
         const QString dropped = repo.git({"rev-parse", "HEAD~1"}), side = repo.git({"rev-parse", "side"});
         const QString target = upTo(1, random) ? side : dropped;
+        const QStringList picked = repo.git({"rev-list", "--reverse", "main..side"}).split('\n');
+        const QStringList reverted = repo.git({"rev-list", "side..main~1"}).split('\n');
         const QStringList aside = autostash ? QStringList("--autostash") : QStringList();
         struct Move {
             QStringList command;
@@ -125,8 +127,8 @@ class Round {
              [&] { return Git::rebase("refs/heads/side", autostash, here); }},
             {QStringList("rebase") + aside + QStringList{"--onto", dropped + '^', dropped},
              [&] { return Git::dropCommit(dropped, autostash, here); }},
-            {{"cherry-pick", side}, [&] { return Git::cherryPick({side}, here); }},
-            {{"revert", "--no-edit", dropped}, [&] { return Git::revert({dropped}, here); }},
+            {QStringList("cherry-pick") + picked, [&] { return Git::cherryPick(picked, here); }},
+            {QStringList{"revert", "--no-edit"} + reverted, [&] { return Git::revert(reverted, here); }},
             reset("--soft", ResetMode::soft),
             reset("--mixed", ResetMode::mixed),
             reset("--hard", ResetMode::hard),
