@@ -80,20 +80,23 @@ void followNames(CommitChoices& choices, const Listed& listed, const RepoStatus&
 
 // ---------------------------------------------------------------------------------------------------- Files left out whole
 
-// The changed lines of each file, beginning with "+" or "-". Git writes names with control characters in
-// quotes: nothing is known of those.
+// The changed lines of each file, beginning with "+" or "-"; of one that was only moved, the line that says so. Git writes names
+// with control characters in quotes: nothing is known of those.
 QHash<QString, QList<QByteArrayView>> changedLinesIn(QByteArrayView patch) {
     QHash<QString, QList<QByteArrayView>> files;
     QList<QByteArrayView>* lines = nullptr;
-    bool isInHunk = false;
+    bool isInHunk = false, isOnlyMoved = false;
     for (QByteArrayView line : byteLines(patch)) {
         while (line.endsWith('\n') || line.endsWith('\r')) line = line.chopped(1);
         if (const QByteArrayView start = "diff --git "; line.startsWith(start)) {
             const QByteArrayView names = line.sliced(start.size());      // the same one twice
             lines = &files[pathFromBytes(names.sliced(names.size() / 2 + 1))];
-            isInHunk = false;
+            isInHunk = isOnlyMoved = false;
+        } else if (!isInHunk && line == "similarity index 100%") {
+            isOnlyMoved = true;
         } else if (const QByteArrayView name = "rename to "; !isInHunk && line.startsWith(name)) {
             lines = &files[pathFromBytes(line.sliced(name.size()))];
+            if (isOnlyMoved) lines->append(line);
         } else if (line.startsWith("@@")) {
             isInHunk = true;
         } else if (lines && isInHunk) {

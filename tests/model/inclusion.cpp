@@ -328,7 +328,9 @@ TEST_F(LeftOut, MayHaveNoLines) {
 
 // Nobody has left out what comes in its place.
 TEST_F(LeftOut, LetsOtherChangesIn) {
-    run({{"commit", "--quiet", "--all", "--message=By another program"}});
+    run({{"commit", "--quiet", "--all", "--message=By another program"}, {"mv", "folder/whole", "moved"}});
+    EXPECT_EQ(seen(), "moved on");
+    run({{"mv", "moved", "folder/whole"}});
     repo.write("folder/whole", lines(1, 9).replace("5\n", "token=abc\n").replace("2\n", "two\n"));
     repo.write("folder/part",
                lines(11, 30).replace("13\n", "thirteen\n").replace("25\n", "password=hunter2\n").replace("20\n", "twenty\n"));

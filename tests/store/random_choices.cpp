@@ -260,6 +260,22 @@ class RandomChoices : public test::Commits {
         refresh(*project);
     }
 
+    void moveThereAndBack() {
+        const QString name = randomName(), moved = "moved/" + name;
+        if (files[name].head.isEmpty()) return;
+        trace += fill(" %1", name);
+        std::filesystem::create_directories(pathToBytes(parentPath(repository.path(moved))).toStdString());
+        repository.git({"mv", name, moved});
+        refresh(*project);
+        const File& file = files[name];
+        EXPECT_EQ(shown(moved, file), file.next(false)) << qPrintable(moved);
+        if (!file.isAllOut && file.next(false) == file.disk)
+            EXPECT_EQ(project->inclusion(change(moved)), Inclusion::on) << qPrintable(moved);
+        std::filesystem::create_directories(pathToBytes(parentPath(repository.path(name))).toStdString());
+        repository.git({"mv", moved, name});
+        refresh(*project);
+    }
+
     void restart() {
         KeptChoices::flush();
         const auto fileOf = [](const QString& key) {
@@ -410,6 +426,7 @@ class RandomChoices : public test::Commits {
             {"commit", &RandomChoices::commitSome},
             {"amend", &RandomChoices::amend},
             {"stash", &RandomChoices::stash},
+            {"move there and back", &RandomChoices::moveThereAndBack},
             {"restart", &RandomChoices::restart},
             {"meet", &RandomChoices::meet},
             {"meet", &RandomChoices::meet},
