@@ -690,6 +690,22 @@ TEST_F(HeadMoves, PickOnlyWhatIsMissingInTheOrderOfDescent) {
     EXPECT_EQ(Git::commitsToRevert({again, three, base}, here), (QStringList{again, base}));
 }
 
+// Not that HEAD has moved.
+TEST_F(HeadMoves, TellOfAHostThatIsAwayWhenTheyAreUndone) {
+    const QString one = repo.commit("one", "file", "1\n"), two = repo.commit("two", "file", "2\n");
+    const test::Host host;
+    const Location there = host.location(repo.path());
+    const HeadMove move = Git::reset(one, ResetMode::hard, there);
+    host.refuseLogins();
+    host.cutConnections();
+    const QString problem = refusal([&] { Git::undo(move, there); });
+    EXPECT_FALSE(problem.isEmpty());
+    EXPECT_FALSE(problem.contains("HEAD has moved")) << qPrintable(problem);
+    host.acceptLogins();
+    Git::undo(move, there);
+    EXPECT_EQ(repo.head(), two);
+}
+
 TEST_F(HeadMoves, TellWhyACommitCannotBeDropped) {
     const QString root = repo.commit("root", "file", "1\n"), plain = repo.commit("plain", "file", "2\n");
     repo.git({"switch", "--quiet", "-c", "side"});

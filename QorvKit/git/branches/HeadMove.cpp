@@ -124,7 +124,8 @@ void keepNewFiles(HeadMove& reset, const Location& repo) {
 namespace {
 
 void refuseWhatCameSince(const HeadMove& move, const Location& repo) {
-    if (currentBranch(repo) != move.branch || WorkingTree::head(repo) != move.after)
+    const auto head = WorkingTree::head(repo);     // first, since it tells of a host that cannot be reached
+    if (head != move.after || currentBranch(repo) != move.branch)
         throw WorkingTree::Failure{{say("HEAD has moved since, so it was left alone.", "之后 HEAD 又变了，所以没有撤销。")}};
     // What only went back in history takes nothing from anybody when it comes forward again.
     if (!move.wentToPushed && !isAncestor(move.after, move.before, repo) && isPushed(move.after, repo)) {
