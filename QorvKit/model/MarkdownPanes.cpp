@@ -71,7 +71,7 @@ void MarkdownPanes::followShown() {
     const auto next = modeOfShown();
     const bool takesKeyboardAlong = mode.peek() != next && viewer.isKeyboardInViewer();
     mode.set(next);
-    if (takesKeyboardAlong) modeSettled = after(0ms, [this] { viewer.focusToRead(); });        // when the other view is there
+    if (takesKeyboardAlong) modeSettled = after(0ms, [this] { viewer.focusAsAsked(); });       // when the other view is there
 }
 
 bool MarkdownPanes::showsSource() const { return mode.peek() != MarkdownMode::rendered; }
@@ -118,11 +118,15 @@ void MarkdownPanes::attach(MarkdownView& next) {
     followOptions();
     sync();
     if (viewer.container) align(viewer.container->canvas->topVisibleLine());
-    // The view can take the keyboard only once it stands in its window.
-    if (std::exchange(takesKeyboard, false)) modeSettled = after(0ms, [this] { viewer.focusToRead(); });
+    // The view can take the keyboard only once it stands in its window; whoever has moved on since keeps his.
+    const auto wanted = std::exchange(keyboardWantedAt, {});
+    if (!wanted || keyboardMovedByUser() > *wanted) return;
+    modeSettled = after(0ms, [this] { viewer.focusAsAsked(); });
 }
 
-void MarkdownPanes::giveKeyboardLater() { takesKeyboard = !showsSource() && !view; }
+void MarkdownPanes::giveKeyboardLater() {
+    keyboardWantedAt = !showsSource() && !view ? std::optional(seconds()) : std::nullopt;
+}
 
 void MarkdownPanes::followOptions() {
     const auto [metrics, fetchesWeb, leadsOn, isProminent] = options.track([this] {

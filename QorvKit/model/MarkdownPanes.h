@@ -65,7 +65,7 @@ class MarkdownPanes final {
     std::optional<ShownFile> shownFile;            // by the live view
     bool isAligning = false;
     Timer modeSettled;
-    bool takesKeyboard = false;                    // as soon as there is a live view
+    std::optional<double> keyboardWantedAt;        // by who gets it as soon as there is a live view
     Reader options{[this] { followOptions(); }};
 };
 

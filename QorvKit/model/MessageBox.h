@@ -27,6 +27,7 @@ class MessageBox {
     };
     Observed<std::optional<Purpose>> purpose;      // none: the next commit
     bool amends() const { return *purpose && !purpose->isMerge; }
+    Observed<bool> isBeingWritten = false;         // its field has the keyboard, or is about to get it, and so it stays
 
     void begin(const Purpose&);                    // with what was made of its message the last time
     void end();

@@ -293,6 +293,7 @@ void ViewerModel::land() {
     } else if (place) {
         if (editor && place->selection) editor->select(place->selection);
         else if (markdown->view && focusInside(markdown->view)) markdown->view->text->placeCaretInLine(place->top.first);
+        else if (editor && wantsToEdit) canvas.placeCaret(place->top.first, 0);
         markdown->align(place->top);
         hasOnlyNewChanges = isComparison && place->changes != document->hunks;
         if (isComparison && !hasOnlyNewChanges) setFocusedHunk(place->reached);
@@ -353,6 +354,8 @@ void ViewerModel::focus() {
     focusToRead();
     if (isLoading && !editor && container && isKeyboardInViewer()) keysAhead.keepFrom(*container->window()->focusWidget());
 }
+
+void ViewerModel::focusAsAsked() { wantsToEdit ? focus() : focusToRead(); }
 
 void ViewerModel::focusToRead() {
     if (onWantsKeyboard) onWantsKeyboard();

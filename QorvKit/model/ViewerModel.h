@@ -78,6 +78,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool canRevertChanges() const;                 // single changes, in the working tree
 
     void focus();                                  // gives the viewer the keyboard, to edit
+    void focusAsAsked();                           // the one or the other, as the user has asked for this file
     void focusToRead();                            // gives it the keyboard; nothing is typed before the user begins to edit
     bool isKeyboardInViewer() const;
     bool isBeingEdited() const;                    // whoever types now types into the shown file

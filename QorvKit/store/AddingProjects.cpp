@@ -9,6 +9,7 @@
 #include "platform/windows/panels.h"
 #include "settings/ProjectSettings.h"
 #include "store/AppStore.h"
+#include "store/GoneOn.h"
 #include "store/LinkedWorktrees.h"
 #include "store/SavedProjects.h"
 #include "store/Viewing.h"
@@ -76,7 +77,8 @@ void addFolders(AppStore& store, const QList<Location>& places) {
         }
 
         for (const auto& project : QList(store.projects.peek())) LinkedWorktrees::syncWorktrees(store, *project, true);
-        if (first) Viewing::select(store, *first);
+        const bool leads = !hasGoneOn(store);
+        if (first && leads) Viewing::select(store, *first);
         SavedProjects::saveProjects(store);
         const bool hasDeeper = co_await background([searched, depth] {
             return std::ranges::any_of(searched, [&](const Location& folder) { return Git::hasRepositoryAt(folder, depth + 1); });
@@ -91,6 +93,9 @@ void addFolders(AppStore& store, const QList<Location>& places) {
             store.showToast(isSandboxed() ? say("No Git repository found there · choose the repository's own folder",
                                                 "这里没有找到 Git 仓库 · 请选择仓库本身所在的文件夹")
                                           : nothingFound());
+        } else if (first && !leads) {
+            leadThere(store, fill(say("Added %1", "已添加 %1"), first->name.peek()),
+                      [&store, first] { Viewing::select(store, *first); });
         }
     });
 }

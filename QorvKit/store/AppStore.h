@@ -73,7 +73,11 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     Observed<QSet<QString>> collapsedProjects;     // keys of projects and folders of groups
     Observed<QStringList> setAsideProjects;        // the less used, by the same keys and folders
     Observed<bool> setAsideFolded = false;
-    std::optional<QString> awaitedSelection;       // a folder to be selected as soon as a worktree is found there
+    struct AwaitedSelection {
+        QString folder;
+        Errand errand;                             // whoever has gone on since is not led away
+    };
+    std::optional<AwaitedSelection> awaitedSelection;      // as soon as a worktree is found there
     QHash<QString, TopTab::Pick> tabPicks;         // by the tab's key
     QList<RecentFile> recent;                      // the newest first, at most 40
 

@@ -7,6 +7,7 @@
 #include "model/CommitLog.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/GoneOn.h"
 #include "store/History.h"
 #include "store/Viewing.h"
 
@@ -24,8 +25,11 @@ void compare(AppStore& store, const QString& target, const QString& title, bool 
             co_return store.showError(say("Couldn't compare", "无法比较"), error);
         }
         if (store.selectedProjectID.peek() != shown) co_return;          // whoever has chosen since is not to be led away
-        if (base)
-            co_return startComparison(store, {.target = target, .title = title, .forkPoint = forkPoint, .base = *base}, *project);
+        if (base) {
+            const Comparison found{.target = target, .title = title, .forkPoint = forkPoint, .base = *base};
+            co_return leadThere(store, fill(say("The comparison with %1 is ready", "与 %1 的比较已经准备好"), title),
+                                [=, &store] { startComparison(store, found, *project); });
+        }
         store.showToast(fill(forkPoint ? say("%1 and HEAD have no commit in common", "%1 和 HEAD 没有共同的提交")
                                        : say("No commit named “%1”", "找不到“%1”这个提交"), title));
     });

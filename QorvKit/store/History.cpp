@@ -10,6 +10,7 @@
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/GoneOn.h"
 #include "store/HistoryFilters.h"
 #include "store/Viewing.h"
 
@@ -67,7 +68,9 @@ void showHistoryOfSelection(AppStore& store) {
             return historyOfWorkingLines(lines, path, committed, repo);
         });
         if (project.get() != store.selectedProject()) co_return;         // whoever has chosen since is not to be led away
-        filter ? showHistory(store, *filter, *project) : store.showToast(linesAreNew());
+        if (!filter) co_return store.showToast(linesAreNew());
+        leadThere(store, say("The history of these lines was found", "已找到这些行的历史"),
+                  [=, &store] { showHistory(store, *filter, *project); });
     });
 }
 

@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/CommandKeys.h"
+#include "store/GoneOn.h"
 #include "store/TypedAhead.h"
 #include "view/access.h"
 
@@ -82,7 +83,7 @@ bool LateDialogs::isUpdate(const DialogRequest& next) const {
 
 bool LateDialogs::mustWait(const Waiting& next) const {
     if (isUpdate(next.request)) return false;
-    if (store.window && store.window->pressedAt > next.errand.askedAt()) return true;
+    if (hasGoneOn(store, next.errand)) return true;
     return isOpen() && shown && next.errand.askedAt() < shown->openedAt;
 }
 

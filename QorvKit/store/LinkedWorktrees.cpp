@@ -9,6 +9,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "store/AppStore.h"
+#include "store/GoneOn.h"
 #include "store/RemovingProjects.h"
 #include "store/SidebarTree.h"
 #include "store/Viewing.h"
@@ -97,7 +98,7 @@ void syncWorktrees(AppStore& store, Project& project, bool force) {
         for (const auto& listed : store.projects.peek()) {
             if (!listed->url.isRemote()) paths.append(listed->url.path());
         }
-        if (store.awaitedSelection) paths.append(*store.awaitedSelection);
+        if (store.awaitedSelection) paths.append(store.awaitedSelection->folder);
         const auto real = co_await background([paths] { return realPathsOf(paths); });
         if (store.projects.peek().contains(repository)) reconcileWorktrees(store, found->folders, real, *repository);
     });
@@ -125,9 +126,9 @@ static void reconcileWorktrees(AppStore& store, const QStringList& live,
         worktree->isDerived.set(true);
         store.attach(worktree);
         worktree->following.refresh();
-        if (!store.awaitedSelection || !isSame(*store.awaitedSelection, path)) continue;
-        store.awaitedSelection.reset();
-        Viewing::select(store, *worktree);
+        if (!store.awaitedSelection || !isSame(store.awaitedSelection->folder, path)) continue;
+        const auto awaited = std::exchange(store.awaitedSelection, {});
+        if (!hasGoneOn(store, awaited->errand)) Viewing::select(store, *worktree);
     }
     SidebarTree::updateDormancy(store);
 }

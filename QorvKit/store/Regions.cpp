@@ -141,7 +141,7 @@ static std::optional<WindowLayout::Region> keyboardRegion(const AppStore& store)
     if (store.terminals->focusedID.peek()) return Region::terminal;
     auto list = store.focusedListID();
     if (!list) return {};
-    return *list == "tree" ? Region::sidebar : Region::list;
+    return *list == "tree" || *list == "projects" ? Region::sidebar : Region::list;
 }
 
 void focusFirstVisibleRegion(AppStore& store) {
@@ -162,7 +162,7 @@ void focusFirstVisibleRegion(AppStore& store) {
 
 void showFileTree(AppStore& store) {
     if (!store.selectedProject()) return toggleSidebar(store);
-    bool hides = store.sidebarVisible.peek() && keyboardRegion(store) == Region::sidebar && !isOnlyRegion(store, Region::sidebar);
+    bool hides = store.sidebarVisible.peek() && store.focusedListID() == "tree" && !isOnlyRegion(store, Region::sidebar);
     hides ? hideRegion(store, Region::sidebar) : store.focusTree();
 }
 

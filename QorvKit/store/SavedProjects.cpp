@@ -82,7 +82,8 @@ void restoreProjects(AppStore& store) {
     auto selected = preferences().text("selectedProject");
     auto found = std::ranges::find_if(all, [&](const auto& project) { return project->key == selected; });
     if (found == all.end()) {
-        store.awaitedSelection = selected;         // perhaps a worktree that the first refresh brings back
+        // Perhaps a worktree that the first refresh brings back.
+        if (selected) store.awaitedSelection = {*selected, Errand::unasked()};
         found = all.begin();
     }
     if (found != all.end()) store.selectedProjectID.set((*found)->id);

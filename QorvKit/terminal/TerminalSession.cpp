@@ -150,6 +150,7 @@ void TerminalSession::ring() {
 }
 
 void TerminalSession::type(QByteArray bytes) {
+    isLeft = bytes.endsWith('\r') || bytes.endsWith('\x04');
     isUsed = true;
     if (pty) pty->send(std::move(bytes));
     else if (!over) unsent += bytes;

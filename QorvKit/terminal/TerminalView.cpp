@@ -11,6 +11,7 @@
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
 #include "terminal/TerminalAccess.h"
+#include "view/focus.h"
 
 #include <QInputMethodEvent>
 #include <QKeyEvent>
@@ -87,8 +88,8 @@ void TerminalView::showEvent(QShowEvent*) {
     });
     refresh();
     if (!std::exchange(session->wantsFocus, false)) return;
-    onMain([view = QPointer(this)] {
-        if (view && view->isVisible()) giveFocus(view);
+    view::afterTurn(*this, [this] {
+        if (isVisible()) giveFocus(this);
     });
 }
 

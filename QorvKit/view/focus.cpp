@@ -26,7 +26,10 @@ FocusToken FocusToken::next() {
     return token;
 }
 
-bool FocusToken::isOpen() const { return value != 0 && value == latestToken && keyboardMovedByUser() <= latestTokenAt; }
+// Half a second is left to those who type ahead.
+bool FocusToken::isOpen() const {
+    return value != 0 && value == latestToken && keyboardMovedByUser() <= latestTokenAt && lastPressedAt() < latestTokenAt + 0.5;
+}
 
 bool FocusWishes::asks(FocusToken now) {
     auto before = std::exchange(last, now);
@@ -40,31 +43,23 @@ bool ListFocus::hasKeyboard() const {
     return catcher && catcher->window()->focusWidget() == catcher;
 }
 
+bool ListFocus::hasItUnasked() const { return hasKeyboard() && hasUnasked(*share()->data()); }
+
 namespace {
 
 // Watches the views that have got the keyboard unasked. The first key or the loss of it ends that.
 class Unasked : public QObject {
-   public:
-    static constexpr const char* mark = "unasked";
-
    protected:
     bool eventFilter(QObject* view, QEvent* event) override {
         const bool isKey = event->type() == QEvent::KeyPress;
         const bool loses = event->type() == QEvent::FocusOut && !isPassing(static_cast<QFocusEvent*>(event)->reason());
         if (!isKey && !loses) return false;
-        view->setProperty(mark, {});
+        view->setProperty(qorv::hasItUnasked, {});
         view->removeEventFilter(this);
         if (isKey) keyboardAccepted();
         return false;
     }
 };
-
-void setUnasked(QWidget& view, bool on) {
-    static Unasked watch;
-    view.removeEventFilter(&watch);
-    if (on) view.installEventFilter(&watch);
-    view.setProperty(Unasked::mark, on ? QVariant(true) : QVariant());
-}
 
 class Catcher : public QWidget, public KeyView, public KeysOfPainted {
    public:
@@ -82,9 +77,7 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
         isMessage = now.isMessage;
         setFocusPolicy(now.takesTab ? Qt::StrongFocus : Qt::ClickFocus);
         if (now.focus.widget) *now.focus.widget = this;
-        // After the update: by then it has a place, and whoever had the keyboard may say so.
-        if (!wishes.asks(now.focusToken)) return;
-        onMain([self = QPointer<QWidget>(this)] { if (self) static_cast<Catcher&>(*self).take(); });
+        if (wishes.asks(now.focusToken)) afterTurn(*this, [this] { take(); });
     }
 
     Home home = Home::None;
@@ -97,7 +90,6 @@ class Catcher : public QWidget, public KeyView, public KeysOfPainted {
 
     void take() {
         giveFocus(this);
-        setUnasked(*this, false);
     }
 
    protected:
@@ -153,6 +145,12 @@ std::optional<QString> focusedList(const Window* window) {
     return catcher && !hasUnasked(*catcher) ? std::optional(catcher->objectName()) : std::nullopt;
 }
 
+void afterTurn(QWidget& view, const Action& take) {
+    const auto ifThere = [view = QPointer(&view), take] { if (view) take(); };
+    auto* host = dynamic_cast<Host*>(view.parentWidget());
+    host ? host->afterTurn(ifThere) : onMain(ifThere);
+}
+
 Home homeOf(const QWidget& widget) {
     auto* catcher = dynamic_cast<const Catcher*>(&widget);
     return catcher ? catcher->home : Home::None;
@@ -163,12 +161,14 @@ bool isMessage(const QWidget& widget) {
     return catcher && catcher->isMessage;
 }
 
-bool hasUnasked(const QWidget& view) { return view.property(Unasked::mark).toBool(); }
+bool hasUnasked(const QWidget& view) { return view.property(qorv::hasItUnasked).toBool(); }
 
 void takeUnasked(QWidget& view) {
     view.setFocus(Qt::TabFocusReason);             // as Tab does it: an edited text is only read until somebody goes on with it
     giveFocus(&view);
-    setUnasked(view, true);
+    static Unasked watch;
+    view.installEventFilter(&watch);
+    view.setProperty(qorv::hasItUnasked, true);
 }
 
 }  // namespace view

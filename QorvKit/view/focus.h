@@ -20,6 +20,7 @@ namespace view {
 class ListFocus {
    public:
     bool hasKeyboard() const;
+    bool hasItUnasked() const;                     // and no key was pressed there yet
     void take() const;                             // at once; nothing happens without a window
 
     const std::shared_ptr<QPointer<QWidget>>& share() const { return widget.share(); }
@@ -34,8 +35,12 @@ class ListFocusLink {
     std::shared_ptr<QPointer<QWidget>> widget;
 };
 
-// Who gets the keyboard first when nobody has it: a spare one where no other can be seen, until one can.
-enum class Home { None, Spare, First };
+// Who gets the keyboard first when nobody has it: a spare one where no other can be seen, until one can. An empty list comes after
+// every other list or text.
+enum class Home { None,
+                  Empty,
+                  Spare,
+                  First };
 
 // Takes no room and paints nothing: put it behind what it serves, `.background(KeyCatcher{…})`.
 struct KeyCatcher : Component {
@@ -55,6 +60,9 @@ struct KeyCatcher : Component {
 
 // The name of the catcher with the keyboard. None: another view has it, or a list that has got it unasked and seen no key yet.
 std::optional<QString> focusedList(const Window*);
+
+// For a view that is only being updated or shown: once it has its place, and before the next key.
+void afterTurn(QWidget& view, const Action& take);
 
 // For the host alone.
 Home homeOf(const QWidget&);

@@ -4,7 +4,8 @@
 //     listFocusToken.set(FocusToken::next());
 //
 // Who is only made later, with the page it stands on, takes the keyboard too, as long as the wish is open: until there is a
-// newer one, or somebody else has got the keyboard by a key or a click, or keeps it by a click.
+// newer one, or somebody else has got the keyboard by a key or a click, or keeps it by a click. What is pressed more than half
+// a second later ends it as well: its user has gone on without it.
 
 #pragma once
 

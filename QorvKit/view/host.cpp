@@ -5,6 +5,7 @@
 #include "view/access.h"
 #include "view/focus.h"
 #include "view/hosted.h"
+#include "view/losttext.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
@@ -98,8 +99,14 @@ void Host::turned() {
     hand->look();
     followCards();
     leaveMessage();
+    for (const Action& act : std::exchange(afterwards, {})) act();
     comeHome();
     tellAssistiveTools(*this);
+}
+
+void Host::afterTurn(Action act) {
+    afterwards.push_back(std::move(act));
+    wantTurn();
 }
 
 void Host::removed(Element& element) {
@@ -269,7 +276,13 @@ bool isPlace(const QWidget* stop) {
 // button or a field only where there is nothing else.
 int fitness(const QWidget& stop) {
     const bool isOurPlace = isPlace(&stop) && !isMessage(stop) && dynamic_cast<const KeyView*>(&stop);
-    return homeOf(stop) != Home::None ? 1 + int(homeOf(stop)) : int(isOurPlace);
+    switch (homeOf(stop)) {
+        case Home::First: return 4;
+        case Home::Spare: return 3;
+        case Home::None: return isOurPlace ? 2 : 0;
+        case Home::Empty: return 1;
+    }
+    return 0;
 }
 
 }  // namespace
@@ -351,7 +364,10 @@ void Host::comeHome() {
         auto* stop = stopIn(widget);
         if (stop && (!home || fitness(*stop) > fitness(*home))) home = stop;
     }
-    if (home && (isFree || fitness(*home) > fitness(*now))) takeUnasked(*home);
+    if (!home || (!isFree && fitness(*home) <= fitness(*now))) return;
+    const bool typesOn = now && isKeptFromTyping(*now);
+    takeUnasked(*home);
+    if (typesOn) keepTypingFrom(*home);
 }
 
 void Host::resizeEvent(QResizeEvent*) {

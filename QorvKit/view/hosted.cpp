@@ -1,5 +1,7 @@
 #include "view/hosted.h"
 
+#include "view/losttext.h"
+
 #include <QPaintEvent>
 #include <QSignalBlocker>
 
@@ -8,7 +10,11 @@ namespace qorv::view {
 void putOut(QWidget& widget, QWidget& host) {
     if (widget.isHidden()) return;
     auto* focused = host.window()->focusWidget();
-    if (focused && (focused == &widget || widget.isAncestorOf(focused))) host.setFocus(Qt::OtherFocusReason);
+    if (focused && (focused == &widget || widget.isAncestorOf(focused))) {
+        const bool isWritten = canBeWrittenIn(*focused);
+        host.setFocus(Qt::OtherFocusReason);
+        if (isWritten) keepTypingFrom(host);
+    }
     widget.hide();
 }
 

@@ -49,7 +49,7 @@ TEST_F(ProjectList, ComesBackAsItWas) {
     SavedProjects::saveProjects(*store);
     next = restart();
     EXPECT_EQ(next->selectedProject()->key, a);
-    EXPECT_EQ(next->awaitedSelection, place.path("wt"));
+    EXPECT_EQ(next->awaitedSelection->folder, place.path("wt"));
 }
 
 // A disk that is not there today brings its repositories back tomorrow.

@@ -195,7 +195,7 @@ TEST_F(Worktrees, ComeAndGoWithGit) {
     EXPECT_TRUE(listsSoon({}));
     EXPECT_EQ(store->selectedProject(), &main);
 
-    store->awaitedSelection = place.path("two");
+    store->awaitedSelection = {place.path("two"), Errand()};
     addWorktree("two");
     EXPECT_TRUE(listsSoon({"two"}));
     EXPECT_EQ(selected(), "two");
@@ -209,7 +209,7 @@ TEST_F(Worktrees, LeaveTheSelectionToWhoeverHasChosenSince) {
     make("b");
     addAndSettle({"b"});
     open(repository);
-    store->awaitedSelection = place.path("one");
+    store->awaitedSelection = {place.path("one"), Errand()};
     Viewing::select(*store, *store->projects.peek().first());
     addWorktree("one");
     EXPECT_TRUE(waitFor([&] { return store->projects.peek().size() == 3; }));

@@ -4,11 +4,14 @@
 #include "platform/windows/desk.h"
 #include "platform/windows/window.h"
 
+#include <algorithm>
+
 namespace qorv {
 
 QWidget* focusedView(const Window* window) { return window ? window->focusWidget() : nullptr; }
 
 void giveFocus(QWidget* view) {
+    view->setProperty(hasItUnasked, {});
     view->setFocus(Qt::OtherFocusReason);
     desk().checkFocus();                           // Qt says nothing while the window is inactive
 }
@@ -21,6 +24,12 @@ void clearFocus(Window* window) {
 }
 
 double keyboardMovedByUser() { return desk().movedByUser; }
+
+double lastPressedAt() {
+    double last = 0;
+    for (const Window* window : windows()) last = std::max(last, window->pressedAt);
+    return last;
+}
 
 void keyboardAccepted() { desk().movedByUser = seconds(); }
 

@@ -17,6 +17,7 @@
 #include "remote/SSHLocation.h"
 #include "store/AddingProjects.h"
 #include "store/AppStore.h"
+#include "store/GoneOn.h"
 #include "store/RemovingProjects.h"
 #include "store/TypedAhead.h"
 #include "store/Viewing.h"
@@ -116,7 +117,7 @@ void showNew(AppStore& store, Project& project, const QString& folder) {
     // Git takes long to fill a large one, and a refresh may have found it meanwhile.
     const auto listed = AddingProjects::listedProject(store, Location::folder(folder));
     if (listed) return Viewing::select(store, *listed);
-    store.awaitedSelection = folder;
+    store.awaitedSelection = {folder, Errand::current()};
     Activity::refresh(main);
 }
 
@@ -126,8 +127,10 @@ void create(AppStore& store, Project& project, const Chosen& wanted, const QStri
         const auto created = co_await Activity::attemptWhole(
             kept, [=, repo = kept->url] { return Git::addWorktree(folder, wanted.branch, wanted.isNew, repo, wanted.tracking); });
         if (!created) co_return store.showError(say("Could not create the worktree", "无法新建 worktree"), *created.problem);
-        showNew(store, *kept, folder);
-        Checkout::tellDone(store, fill(say("Created worktree %1", "已新建 worktree %1"), shownPath(lastName(folder))), *created);
+        const QString done = fill(say("Created worktree %1", "已新建 worktree %1"), shownPath(lastName(folder)));
+        leadThere(store, done, [=, &store] { showNew(store, *kept, folder); });
+        if (hasGoneOn(store)) Activity::refresh(mainRepository(store, *kept));       // lists it
+        if (*created || !hasGoneOn(store)) Checkout::tellDone(store, done, *created);
     });
 }
 

@@ -5,6 +5,7 @@
 #include "git/history/LastCommit.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/GoneOn.h"
 #include "store/Groups.h"
 #include "store/committing/Committing.h"
 #include "store/sync/Activity.h"
@@ -30,7 +31,9 @@ void setAmend(AppStore& store, bool on, Project* of) {
         if (!last) co_return store.showError(say("Could not read the last commit", "无法读取上次提交"), *last.problem);
         if (kept->messageBox.purpose.peek()) co_return;
         kept->messageBox.begin({.message = last->message, .hash = last->hash, .pushedTo = last->pushedTo});
-        if (kept.get() == store.selectedProject()) Committing::revealChanges(store);
+        if (kept.get() != store.selectedProject()) co_return;
+        leadThere(store, say("The message of the last commit can be changed now", "现在可以修改上次提交的说明了"),
+                  [&store] { Committing::revealChanges(store); });
     });
 }
 

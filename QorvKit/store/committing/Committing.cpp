@@ -16,6 +16,7 @@
 #include "platform/text/language.h"
 #include "remote/SSHError.h"
 #include "store/AppStore.h"
+#include "store/Comparisons.h"
 #include "store/Groups.h"
 #include "store/Regions.h"
 #include "store/Undo.h"
@@ -24,10 +25,11 @@
 #include "store/committing/CommitProblems.h"
 #include "store/committing/Identity.h"
 #include "store/committing/LeftOut.h"
-#include "store/committing/MessageAhead.h"
 #include "store/groups/GroupCommit.h"
+#include "store/groups/GroupList.h"
 #include "store/rewriting/HeadMoves.h"
 #include "store/sync/Activity.h"
+#include "store/terminals/TerminalManager.h"
 
 namespace qorv::Committing {
 
@@ -152,8 +154,9 @@ bool canBegin(AppStore& store, Project& project) {
     if (const auto& activity = project.work->activity.peek(); activity && activity->changesFiles)
         return refuse(activity->pleaseWait());
     if (project.work->isStill()) return refuse(project.work->pleaseWait());
-    // What was staged or resolved a moment ago may be missing in the status: then `carryOut` looks again.
-    const bool isUpToDate = !project.work->isChanging() && !project.isRefreshing.peek() && !project.isTicking();
+    // What was typed, staged or resolved a moment ago may be missing in the status: then `carryOut` looks again.
+    const bool isUpToDate = !project.work->isChanging() && !project.isRefreshing.peek() && !project.isTicking() &&
+                            !store.viewer->typed->isDirty.peek();
     if (const auto problem = operationInTheWay(project); problem && isUpToDate) return refuse(*problem);
     if (const auto problem = missingMessage(project)) {
         refuse(*problem);
@@ -349,20 +352,35 @@ Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResu
     co_return message;
 }
 
+// What was just typed may still be on its way to the disk, or Git's answer on its way here.
+static void tellIfThereIsNothing(AppStore& store, Project& project) {
+    spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
+        co_await store.viewer->typed->saveAndWait();
+        kept->following.refresh();
+        co_await kept->following.upToDate();
+        if (kept.get() != store.selectedProject() || canHaveCommit(*kept)) co_return;
+        store.showToast(unreadable(*kept).value_or(say("Nothing to commit", "没有可提交的改动")));
+    });
+}
+
+// The message is there at once, with changes or without: what its user types now belongs nowhere else.
 void revealChanges(AppStore& store) {
     auto* project = store.selectedProject();
     if (!project) return;
+    store.terminals->isMaximized.set(false);
     if (!store.listVisible.peek()) view::animate(regionMotion, [&store] { Regions::showListRegion(store); });
     if (project->tab.peek() != ProjectTab::changes) {
         project->tab.set(ProjectTab::changes);
         project->browsedPath.set({});
         Viewing::updateViewer(store);
     }
-    const auto group = Groups::activeGroup(store);
-    const bool hasChanges = group && std::ranges::any_of(Groups::projectsInGroup(store, *group),
-                                                         [](const Project* member) { return !member->allChanges().isEmpty(); });
-    if (!hasChanges && !canHaveCommit(*project)) return beginMessageAhead(store, *project);
+    Comparisons::endComparison(store);             // which stands in place of the changes
+    const bool isGroup = Groups::activeGroup(store).has_value();
+    (isGroup ? store.groupList->isMessageBeingWritten : project->messageBox.isBeingWritten).set(true);
     store.commitFocusToken.set(FocusToken::next());
+    const bool hasChanges = isGroup && std::ranges::any_of(store.groupList->members(),
+                                                           [](const auto& member) { return !member->allChanges().isEmpty(); });
+    if (!hasChanges && !canHaveCommit(*project)) tellIfThereIsNothing(store, *project);
 }
 
 }  // namespace qorv::Committing

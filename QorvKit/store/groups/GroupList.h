@@ -53,6 +53,7 @@ class GroupList : public ListMaker<GroupAsked, GroupShown> {
 
     const QString folder;
     const QList<std::shared_ptr<Project>>& members() const { return *present; }
+    Observed<bool> isMessageBeingWritten = false;  // as `MessageBox::isBeingWritten`
 
    private:
     GroupAsked wanted() const;

@@ -11,6 +11,7 @@
 #include "settings/ProjectSettings.h"
 #include "store/AddingProjects.h"
 #include "store/AppStore.h"
+#include "store/GoneOn.h"
 #include "store/SavedProjects.h"
 #include "store/Viewing.h"
 #include "store/sync/Activity.h"
@@ -124,13 +125,15 @@ void addFound(AppStore& store, const SSHLocation& place, const Found& found) {
         }
         if (!first) first = project;
     }
-    Viewing::select(store, *first);
     SavedProjects::saveProjects(store);
-    if (added == 0) return store.showToast(say("Already in the list", "已经在列表里了"));
-    store.showToast(found.folder ? fill(added == 1 ? say("Added %1 repository in %2", "已添加 %2 里的 %1 个仓库")
-                                                   : say("Added %1 repositories in %2", "已添加 %2 里的 %1 个仓库"),
-                                        added, place.displayText())
-                                 : fill(say("Added %1", "已添加 %1"), displayLocation(found.repositories.first())));
+    const QString message =
+        added == 0     ? say("Already in the list", "已经在列表里了")
+        : found.folder ? fill(added == 1 ? say("Added %1 repository in %2", "已添加 %2 里的 %1 个仓库")
+                                         : say("Added %1 repositories in %2", "已添加 %2 里的 %1 个仓库"),
+                              added, place.displayText())
+                       : fill(say("Added %1", "已添加 %1"), displayLocation(found.repositories.first()));
+    leadThere(store, message, [&store, first] { Viewing::select(store, *first); });
+    if (!hasGoneOn(store)) store.showToast(message);
 }
 
 }  // namespace

@@ -141,6 +141,7 @@ void TerminalManager::select(TerminalSession& tab) {
 }
 
 void TerminalManager::giveKeyboard(TerminalSession& tab) {
+    FocusToken::next();                            // ends older wishes
     select(tab);
     if (tab.view && tab.view->isVisible()) return qorv::giveFocus(tab.view);
     tab.wantsFocus = true;
@@ -186,6 +187,7 @@ void TerminalManager::closeSession(TerminalSession& tab) {
     const Action close = alive([this, id = tab.id] {
         auto* tab = sessionNamed(id);              // it may have ended meanwhile
         if (!tab) return;
+        tab->isLeft = true;
         tab->terminate();
         remove(*tab);
     });
@@ -213,37 +215,33 @@ void TerminalManager::remove(TerminalSession& tab) {
     const Session kept = *place;
     const qsizetype row = orderedSessions().indexOf(&tab);
     const bool wasShown = shownSession(selectedProject()) == &tab, hadKeyboard = focusedID.peek() == tab.id;
+    const bool movesOn = hadKeyboard && tab.isLeft;
 
     sessions.modify([&](auto& tabs) { tabs.removeOne(kept); });
     if (tab.projectID && lastActive.value(*tab.projectID) == tab.id) lastActive.remove(*tab.projectID);
     if (selectedID.peek() == tab.id) selectedID.set({});
     if (hadKeyboard) focusedID.set({});
-    if (wasShown) showInstead(row, hadKeyboard);
+    if (wasShown) showInstead(row, movesOn);
 }
 
-// Another tab takes the place of the one that was shown, and stood in this row of the list.
-void TerminalManager::showInstead(qsizetype row, bool hadKeyboard) {
+// Another tab takes the place of the one that was shown, and stood in this row of the list. It gets the keyboard only from a user
+// who has ended the other himself: what somebody types on when his shell has died belongs into no other one.
+void TerminalManager::showInstead(qsizetype row, bool movesOn) {
     const auto tabs = orderedSessions();
-    if (tabs.isEmpty()) return leavePanel(hadKeyboard);
+    if (tabs.isEmpty()) return leavePanel();
     const auto* project = selectedProject();
     auto* next = isMaximized.peek() ? tabs[std::clamp<qsizetype>(row, 0, tabs.size() - 1)]
                  : project          ? preferredSession(*project)
                                     : nullptr;
-    if (next) {
-        selectedID.set(next->id);
-        if (hadKeyboard) giveKeyboard(*next);
-    } else if (const auto window = store.lock(); window && hadKeyboard) {
-        Regions::focusFirstVisibleRegion(*window);
-    }
+    if (!next) return;
+    selectedID.set(next->id);
+    if (movesOn) giveKeyboard(*next);
 }
 
-void TerminalManager::leavePanel(bool hadKeyboard) {
+void TerminalManager::leavePanel() {
     isMaximized.set(false);
     isVisible.set(false);
-    const auto window = store.lock();
-    if (!window) return;
-    Regions::ensureVisibleRegion(*window);
-    if (hadKeyboard) Regions::focusFirstVisibleRegion(*window);
+    if (const auto window = store.lock()) Regions::ensureVisibleRegion(*window);
 }
 
 void TerminalManager::removeProject(const Project& project) {
@@ -255,7 +253,7 @@ void TerminalManager::removeProject(const Project& project) {
         if (selectedID.peek() == tab->id) selectedID.set({});
     }
     lastActive.remove(project.id);
-    if (isMaximized.peek() && sessions.peek().isEmpty()) leavePanel(false);
+    if (isMaximized.peek() && sessions.peek().isEmpty()) leavePanel();
 }
 
 void TerminalManager::terminateAll() {

@@ -101,9 +101,9 @@ class TerminalManager {
     TerminalSession* openIn(const Project&, bool focus);
     void giveKeyboard(TerminalSession&);
     void remove(TerminalSession&);
-    void showInstead(qsizetype row, bool hadKeyboard);
+    void showInstead(qsizetype row, bool movesOn);
     void keyboardMoved(Window&);
-    void leavePanel(bool hadKeyboard);             // there is no tab any more
+    void leavePanel();                             // there is no tab any more
 
     void visibilityChanged(bool before);
     void restore(bool animated);

@@ -42,7 +42,8 @@ View ChangedFiles::body() {
     View filter = FileFilter{.text = text, .focusRows = [this] { store->focusList(); }};
     return VStack({.spacing = 0}, {
         filters ? filter.padding({.left = 8, .top = 8, .right = 8, .bottom = 2}) : nothing,
-        changes.isEmpty() ? whenEmpty : shown.rows.isEmpty() ? noFilesMatch() : rows(shown.rows),
+        // An empty list has the keyboard, too: whoever has gone there types into no text that he has left.
+        ZStack({rows(shown.rows), changes.isEmpty() ? whenEmpty : shown.rows.isEmpty() ? noFilesMatch() : nothing}),
     }).background(SelectionFollower{.project = project, .selection = selection, .onSelect = onSelect}.id(project->id));
 }
 
@@ -56,7 +57,7 @@ View ChangedFiles::rows(const QList<ChangeRow>& rows) {
         .focusToken = store->listFocusToken,
         .name = "list",
         .title = say("Changes", "变更"),
-        .home = Home::First,
+        .home = rows.isEmpty() ? Home::Empty : Home::First,
         .onKey = [this, rows](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row, rows); },
         .onClick = onShow,
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },
@@ -84,6 +85,7 @@ std::function<View(const ChangeRow&)> ChangedFiles::rowContent() const {
 
 bool ChangedFiles::handleKey(const InputEvent& event, const ChangeRow* current, const QList<ChangeRow>& rows) const {
     if ((onKey && onKey(event)) || folders().handleKey(event, current, rows)) return true;
+    if (event.key == Key::Return && rows.isEmpty()) return true;
     if (event.key == Key::Return) {
         if (current && onShow) onShow(*current);
         store->viewer->focus();

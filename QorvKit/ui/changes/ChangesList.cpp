@@ -33,10 +33,11 @@ View ChangesList::body() {
 }
 
 View ChangesList::filesAndComposer(QSizeF room) {
-    if (!canHaveCommit(*project)) return files();
+    // Whoever writes a message goes on writing it, also when the changes have gone meanwhile, be it for a moment.
+    const bool hasComposer = canHaveCommit(*project) || project->messageBox.isBeingWritten;
     const bool across = store->settings.regions.layout == WindowLayout::Preset::listTop;
     const CommitPanel composer{.project = project, .columnHeight = room.height(), .across = across, .rowWidth = room.width()};
-    const Views parts{files().expand(), View(composer).id(project->id)};
+    const Views parts{files().expand(), hasComposer ? View(composer).id(project->id) : nothing};
     return across ? HStack({.spacing = 0}, parts) : VStack({.spacing = 0}, parts);
 }
 

@@ -189,12 +189,12 @@ View CommitPanel::messageBox() {
         .focusToken = store->commitFocusToken,
         .onSubmit = [this] { Committing::commit(*store); },
         .onCancel = [this] { store->focusList(); },
-        .onFocusChange = [this](bool has) { editing = has; },
+        .onFocusChange = [project = project](bool has) { project->messageBox.isBeingWritten.set(has); },
     };
     View box = VStack({.spacing = 0}, {
         View(editor).expand().padding({.left = 4, .top = 5, .right = 4}),
         buttons().padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
-    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8)
+    }).background(c.chip, 8).border(project->messageBox.isBeingWritten ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8)
         .onClick([this] { Committing::revealChanges(*store); }).label({});
     if (across) return box.expand();
     return box.frame({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();

@@ -18,7 +18,6 @@ struct CommitPanel : Component {
     bool across = false;                           // it stands to the right of the list
     double rowWidth = 0;                           // of both together, when they stand side by side
     Provided<AppStore> store = {};
-    State<bool> editing = false;
     State<std::optional<double>> widthStart = {};
 
     View body();

@@ -119,35 +119,35 @@ View GroupCommitPanel::body() {
                                  [&stored](double next) { stored.set(next); });
     return VStack({.spacing = 0, .align = Align::Left}, {
         HorizontalResizeHandle{.height = height, .range = {leastHeight, mostHeight()}},
-        VStack({.spacing = 7, .align = Align::Left}, {View(NextCommits{.members = members}), messageBox()})
+        VStack({.spacing = 7, .align = Align::Left}, {View(NextCommits{.members = list->members()}), messageBox()})
             .padding({.left = 10, .top = 7, .right = 10, .bottom = 10}),
     });
 }
 
 View GroupCommitPanel::messageBox() {
     auto& c = chrome();
-    const Binding<QString> message([this] { return store->groupMessages->value(folder); }, [this](const QString& text) {
-        store->groupMessages.modify([&](auto& all) { all[folder] = text; });
+    const Binding<QString> message([this] { return store->groupMessages->value(list->folder); }, [this](const QString& text) {
+        store->groupMessages.modify([&](auto& all) { all[list->folder] = text; });
     });
     const CommitMessageEditor editor{
         .text = message,
-        .owner = folder,
+        .owner = list->folder,
         .placeholder = say("Commit message, for every repository", "提交说明，各仓库共用"),
         .focusToken = store->commitFocusToken,
         .onSubmit = [this] { GroupCommit::commit(*store); },
         .onCancel = [this] { store->focusList(); },
-        .onFocusChange = [this](bool has) { editing = has; },
+        .onFocusChange = [list = list](bool has) { list->isMessageBeingWritten.set(has); },
     };
     const bool hasMessage = !trim(message.get()).isEmpty(), canAsk = edition() == Edition::direct;
     return VStack({.spacing = 0}, {
         View(editor).expand().padding({.left = 4, .top = 5, .right = 4}),
         HStack({
             Spacer(4),
-            canAsk ? View(GenerateMessageButton{.target = MessageGeneration::ForGroup{folder}}) : nothing,
-            View(StopCommitButton{.projects = members}),
-            View(GroupCommitButton{.members = members, .hasMessage = hasMessage}),
+            canAsk ? View(GenerateMessageButton{.target = MessageGeneration::ForGroup{list->folder}}) : nothing,
+            View(StopCommitButton{.projects = list->members()}),
+            View(GroupCommitButton{.members = list->members(), .hasMessage = hasMessage}),
         }).padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
-    }).background(c.chip, 8).border(editing ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8)
+    }).background(c.chip, 8).border(list->isMessageBeingWritten ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8)
         .onClick([this] { Committing::revealChanges(*store); })
         .frame({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
 }

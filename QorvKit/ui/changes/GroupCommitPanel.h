@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "model/Project.h"
+#include "store/groups/GroupList.h"
 #include "view/view.h"
 
 namespace qorv {
@@ -10,11 +10,9 @@ namespace qorv {
 class AppStore;
 
 struct GroupCommitPanel : Component {
-    QString folder;
-    QList<std::shared_ptr<Project>> members;
+    std::shared_ptr<GroupList> list;
     double columnHeight = 0;
     Provided<AppStore> store = {};
-    State<bool> editing = false;
 
     View body();
 

@@ -58,7 +58,7 @@ View GroupFiles::body() {
         filters ? View(FileFilter{.text = filter, .focusRows = [this] { store->focusList(); }})
                       .padding({.left = 8, .top = 8, .right = 8, .bottom = 2})
                 : nothing,
-        !shown.rows.isEmpty() ? rows() : shown.count() > 0 ? noFilesMatch() : emptyState(),
+        ZStack({rows(), !shown.rows.isEmpty() ? nothing : shown.count() > 0 ? noFilesMatch() : emptyState()}),
     }).background(GroupFollower{});
 }
 
@@ -72,7 +72,7 @@ View GroupFiles::rows() {
         .focusToken = store->listFocusToken,
         .name = "list",
         .title = say("Changes", "变更"),
-        .home = Home::First,
+        .home = list->listed().rows.isEmpty() ? Home::Empty : Home::First,
         .onKey = [this](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row); },
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },
         .menu = [this](const ChangeRow& row) { return menu(row); },

@@ -48,11 +48,11 @@ View GroupPanel::body() {
         header(),
         Fill(c.hairline).frame({.height = 1}),
         SizeReader([this](QSizeF room) {
-            const auto& members = store->groupList->members();
-            const View composer = GroupCommitPanel{.folder = folder, .members = members, .columnHeight = room.height()};
+            const auto& list = store->groupList;
+            const bool hasComposer = list->listed().count() > 0 || list->isMessageBeingWritten;
             return VStack({.spacing = 0}, {
-                View(GroupFiles{.list = store->groupList}).expand(),
-                store->groupList->listed().count() > 0 ? composer : nothing,
+                View(GroupFiles{.list = list}).expand(),
+                hasComposer ? View(GroupCommitPanel{.list = list, .columnHeight = room.height()}) : nothing,
             });
         }).expand(),
     }).background(c.panel);

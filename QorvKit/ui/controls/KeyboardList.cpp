@@ -47,7 +47,8 @@ View KeyboardRows::body() {
         .onFocusChange = [this](bool has) {
             hasKeyboard = has;
             keepsKeyboard = false;
-            *settling = has ? after(std::chrono::milliseconds(200), alive([this] { keepsKeyboard = true; })) : Timer();
+            const auto keep = [this] { keepsKeyboard = count > 0 || !focus.hasItUnasked(); };
+            *settling = has ? after(std::chrono::milliseconds(200), alive(keep)) : Timer();
         },
         .onSelectAll = multiSelection ? Action([this] { selectAllRows(); }) : Action(),
         .home = home,

@@ -7,7 +7,7 @@
 #include "platform/windows/focus.h"
 #include "platform/windows/keyboardnews.h"
 #include "ui/controls/TextColors.h"
-#include "view/focustoken.h"
+#include "view/focus.h"
 #include "view/view.h"
 
 #include <QDropEvent>
@@ -97,10 +97,10 @@ class TextWidget : public Base {
     }
 
     void takeKeyboardSoon() {
-        onMain([self = QPointer<TextWidget>(this)] {
-            if (!self || !self->isVisible() || !std::exchange(self->wantsKeyboard, false)) return;
-            giveFocus(self);
-            self->keyboardGiven();
+        view::afterTurn(*this, [this] {
+            if (!this->isVisible() || !std::exchange(wantsKeyboard, false)) return;
+            giveFocus(this);
+            keyboardGiven();
         });
     }
 
