@@ -146,9 +146,8 @@ std::optional<QString> focusedList(const Window* window) {
 }
 
 void afterTurn(QWidget& view, const Action& take) {
-    const auto ifThere = [view = QPointer(&view), take] { if (view) take(); };
-    auto* host = dynamic_cast<Host*>(view.parentWidget());
-    host ? host->afterTurn(ifThere) : onMain(ifThere);
+    if (auto* host = dynamic_cast<Host*>(view.parentWidget())) return host->afterTurn(view, take);
+    onMain([view = QPointer(&view), take] { if (view) take(); });
 }
 
 Home homeOf(const QWidget& widget) {

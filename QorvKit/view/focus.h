@@ -35,12 +35,9 @@ class ListFocusLink {
     std::shared_ptr<QPointer<QWidget>> widget;
 };
 
-// Who gets the keyboard first when nobody has it: a spare one where no other can be seen, until one can. An empty list comes after
-// every other list or text.
-enum class Home { None,
-                  Empty,
-                  Spare,
-                  First };
+// Who gets the keyboard first when nobody has it: a spare one where no other can be seen, until one can. An empty list comes
+// after every other list or text.
+enum class Home { None, Empty, Spare, First };
 
 // Takes no room and paints nothing: put it behind what it serves, `.background(KeyCatcher{…})`.
 struct KeyCatcher : Component {

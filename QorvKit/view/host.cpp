@@ -97,15 +97,19 @@ void Host::laidOut() {
 void Host::turned() {
     if (!hand) return;                             // still being made
     hand->look();
+    const auto cardsBefore = cards.size();
     followCards();
     leaveMessage();
-    for (const Action& act : std::exchange(afterwards, {})) act();
+    for (const auto& [view, take] : std::exchange(takers, {})) {
+        const bool isCovered = view && cards.size() > cardsBefore && isInCard(*view) == false;     // in this very turn
+        if (view && !isCovered) take();
+    }
     comeHome();
     tellAssistiveTools(*this);
 }
 
-void Host::afterTurn(Action act) {
-    afterwards.push_back(std::move(act));
+void Host::afterTurn(QWidget& view, const Action& take) {
+    takers.emplace_back(&view, take);
     wantTurn();
 }
 

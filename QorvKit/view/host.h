@@ -30,7 +30,7 @@ class Host : public QWidget, public Surroundings {
     Element* elementOf(const QWidget*) const;      // that holds a real widget or is painted on one; none: not inside
     // The uppermost dialog or other popup, which should have all keys. None: there is none, or it lets this one have them, too.
     std::optional<bool> isInCard(const QWidget&) const;
-    void afterTurn(Action);                        // who takes the keyboard needs a place first
+    void afterTurn(QWidget&, const Action& take);  // who takes the keyboard needs a place first
 
    protected:
     bool event(QEvent*) override;
@@ -66,7 +66,7 @@ class Host : public QWidget, public Surroundings {
     // Shared with the events being handled: a handler may end the window.
     std::shared_ptr<Tree> views;
     std::shared_ptr<Pointer> hand;
-    std::vector<Action> afterwards;
+    std::vector<std::pair<QPointer<QWidget>, Action>> takers;
     Widgets stacking;                                  // real widgets and floating layers, the lowest first
     bool turnPosted = false;
     Listening input;
