@@ -87,13 +87,14 @@ static void put(std::optional<Popup> next, Observed<std::optional<Popup>>& popup
 // works behind it, as "Terminal" does, closes it.
 void AppStore::followKeyboard() {
     if (!window) return;
-    keyboard = window->focusChanged.listen([this, wasInside = std::make_shared<bool>(false)](QWidget*) {
-        onMain(weakly(shared_from_this(), [this, wasInside] {
-            const auto* host = window ? dynamic_cast<view::Host*>(window->content()) : nullptr;
-            const QWidget* now = focusedView(window);
-            const auto isInside = host && now ? host->isInCard(*now) : std::nullopt;
-            if (isInside == true) *wasInside = true;
-            if (isInside != false || !*wasInside || !popup.peek()) return;
+    const auto isInside = [this](const QWidget* view) {
+        const auto* host = window ? dynamic_cast<view::Host*>(window->content()) : nullptr;
+        return host && view ? host->isInCard(*view) : std::nullopt;
+    };
+    keyboard = window->focusChanged.listen([=, this, wasInside = std::make_shared<bool>(false)](const QWidget* now) {
+        if (isInside(now) == true) *wasInside = true;
+        onMain(weakly(shared_from_this(), [=, this] {
+            if (isInside(focusedView(window)) != false || !*wasInside || !popup.peek()) return;
             lateDialogs->leave();
             while (popup.peek()) closePopup(false);        // the graph below a dialog, too
         }));
