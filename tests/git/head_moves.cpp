@@ -11,6 +11,7 @@
 #include "git/branches/Switching.h"
 #include "git/status/RepoOperation.h"
 #include "refusal.h"
+#include "remote/SSHConnection.h"
 #include "sound_repository.h"
 #include "support/sshd.h"
 
@@ -702,6 +703,7 @@ TEST_F(HeadMoves, TellOfAHostThatIsAwayWhenTheyAreUndone) {
     EXPECT_FALSE(problem.isEmpty());
     EXPECT_FALSE(problem.contains("HEAD has moved")) << qPrintable(problem);
     host.acceptLogins();
+    SSHConnection::connection(*there.sshTarget()).clearFailure();
     Git::undo(move, there);
     EXPECT_EQ(repo.head(), two);
 }
