@@ -185,6 +185,9 @@ struct BothAdding : RandomTyping {
     QStringList added;
 
     QString word(const char* whose) { return added.emplaceBack(QString("%1%2").arg(whose).arg(++words)); }
+    static qsizetype count(const QString& word, const QString& text) {
+        return text.count(QRegularExpression(word + "(?!\\d)"));
+    }
     void typeOn() {
         if (upTo(3, random) == 0) {
             const int row = upTo(int(editor()->lines().size()) - 1, random), length = int(editor()->lines()[row].size());
@@ -225,7 +228,7 @@ struct BothAdding : RandomTyping {
         if (repository.status({"stash", "pop", "--quiet"}) == 0) return;
         // On a slow machine what was typed has been saved by now: Git keeps aside what it has there.
         repository.git({"stash", "drop", "--quiet"});
-        added.removeIf([text = this->typed()](const QString& word) { return !text.contains(word); });
+        added.removeIf([text = typed()](const QString& word) { return count(word, text) == 0; });
     }
 };
 
@@ -251,9 +254,7 @@ TEST_F(BothAdding, LoseNoWord) {
             refresh(*project);
             if (store->viewer->typed->save() != TextState::saved) return false;
             const QString text = repository.read("a");
-            const auto lost = std::ranges::find_if(added, [&](const QString& word) {
-                return text.count(QRegularExpression(word + "(?!\\d)")) != 1;
-            });
+            const auto lost = std::ranges::find_if(added, [&](const QString& word) { return count(word, text) != 1; });
             missing = lost == added.end() ? QString() : *lost;
             return missing.isEmpty();
         })) << missing.toStdString() << '\n' << latest() << '\n' << repository.read("a").toStdString();
