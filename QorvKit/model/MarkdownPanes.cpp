@@ -104,6 +104,7 @@ void MarkdownPanes::attach(MarkdownView& next) {
     shownFile.reset();
     MarkdownTextView& text = *next.text;
     const auto self = viewer.shared_from_this();
+    onMain(weakly(self, [this] { viewer.passKeysOn(); }));         // once it has its place, also for whoever has gone on
     text.onOpenLink = [viewer = viewer.weak_from_this()](const QString& address) {
         if (const auto kept = viewer.lock()) openMarkdownLink(*kept, address);
     };

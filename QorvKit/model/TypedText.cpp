@@ -34,6 +34,7 @@ constexpr std::chrono::milliseconds shortWait = 500ms, longWait = 2s;
 constexpr double saveDelay = 1, longestDelay = 10;         // seconds after the last key, and after the first
 constexpr int mostTries = 5;                               // beside a program that writes the file all the time
 constexpr double longestHalf = 3;                          // seconds that a program may take for its text
+constexpr double longestLoading = 15;                      // of a file for which somebody has typed
 constexpr qsizetype mostHistories = 8;
 
 QString fileIsGone() { return say("Not saved: the file is gone", "没有保存：文件已经不在了"); }
@@ -186,6 +187,7 @@ TextState TypedText::saveWithin(std::chrono::milliseconds patience) {
 }
 
 Task<bool> TypedText::saveAndWait() {
+    for (const double limit = seconds() + longestLoading; viewer.awaitsTyped() && seconds() < limit;) co_await sleepFor(20ms);
     const double limit = seconds() + longestHalf;
     while (saveUnasked() == TextState::refused) {
         if (!meetsHalfAText) co_return false;
@@ -557,6 +559,7 @@ QList<TypedText::Missing> TypedText::missing() const {
     for (const auto& text : sent.peek()) add(text, TextState::onItsWay);
     for (const auto& text : UnsavedTexts::all().left) add(text, stateOf(*text));
     if (session && session->isDirty()) add(session, stateOf(*session));
+    for (const auto& file : viewer.awaitedFiles()) all.append({file.root, file.path, TextState::onItsWay});
     return all;
 }
 

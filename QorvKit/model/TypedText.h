@@ -19,6 +19,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <utility>
 
 namespace qorv {
 
@@ -83,6 +84,7 @@ class TypedText final {
     void bringBack(const Returning&);
     enum class Leaving { Reload, File };           // the same file comes again; the user goes elsewhere
     void leave(Leaving how);
+    void takeHistories(TypedText& other) { histories += std::exchange(other.histories, {}); }
 
     bool isBeingWritten() const { return writing != nullptr; }             // to the disk; the viewer is told of its end
     void askHostAgain();                           // one that was away; one that has refused the text would only refuse it again

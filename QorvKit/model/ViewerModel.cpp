@@ -93,9 +93,10 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LineNumber> lin
 }
 
 void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, bool keepPosition) {
-    typed->saveUnasked();
     const bool isOther = !*request || (*request)->root != next.root || (*request)->path != next.path;
     const bool isMoved = isOther && editor && editor->root == next.root && editor->path == next.path;   // somebody types on in it
+    if (isOther && !isMoved) leaveKeys();
+    typed->saveUnasked();
     request.set(next);
     if (isMoved) {
         shown.set(next);
@@ -103,12 +104,13 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, 
     } else if (isOther) {
         keepPlace();
         endEditing();                              // nobody means the old text any more, though it still shows
-        keysAhead.drop();
         wantsToEdit = false;
+        takeKeysBack();
         SSHConnection::tryAgain(next.root);
     }
     pendingLine = line;
     isLoading.set(true);
+    if (isOther && !isMoved) keepKeys();           // Return may begin to edit what is on its way
     const EditLimits limits = EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()));
     const auto savedBefore = editor ? std::optional(editor->savedVersion) : std::nullopt;
     loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition = keepPosition || isMoved,
@@ -227,12 +229,17 @@ ViewerModel::Places ViewerModel::placesIn(const DiffDocument& next,
 // Who has turned from a text that is only read to one that can be edited types where he looks.
 void ViewerModel::goOnTyping() {
     if (!container) return;
+    if (wantsToEdit) placeCaretInSight();
+    passKeysOn();
+}
+
+void ViewerModel::placeCaretInSight() {
     CodeCanvasView& canvas = *container->canvas;
-    if (wantsToEdit && editor && !canvas.editorSelection()) canvas.placeCaret(canvas.editorLocation().line, 0);
-    keysAhead.passOn(canvas);
+    if (editor && !canvas.editorSelection()) canvas.placeCaret(canvas.editorLocation().line, 0);
 }
 
 void ViewerModel::close() {
+    leaveKeys();
     keepPlace();
     typed->saveUnasked();
     loadTask.cancel();
@@ -308,7 +315,8 @@ void ViewerModel::land() {
     } else if (!canvas.editorSelection() && (markdown->showsSource() || isBlank)) {    // who only reads has no caret
         canvas.placeCaret(0, 0);
     }
-    keysAhead.passOn(canvas);
+    if (wantsToEdit && markdown->showsSource()) placeCaretInSight();       // he may have left it without a caret
+    passKeysOn();
 }
 
 void ViewerModel::keepPlace() {
@@ -349,10 +357,11 @@ void ViewerModel::showLine(int line, double fraction) {
 void ViewerModel::noteLookedElsewhere() { detachedFromFocus = true; }
 
 void ViewerModel::focus() {
+    if (!wantsToEdit) keysAhead.drop();            // what is typed before that is for nobody
     wantsToEdit = isLoading || editor;             // nobody means a text that comes instead of one that is only read
     if (editor) editor->isReading = false;
     focusToRead();
-    if (isLoading && !editor && container && isKeyboardInViewer()) keysAhead.keepFrom(*container->window()->focusWidget());
+    keepKeys();
 }
 
 void ViewerModel::focusAsAsked() { wantsToEdit ? focus() : focusToRead(); }
@@ -364,6 +373,7 @@ void ViewerModel::focusToRead() {
         giveFocus(text);
     else if (container)
         giveFocus(container->canvas);
+    passKeysOn();
 }
 
 bool ViewerModel::isBeingEdited() const { return editor && !editor->isReading && isKeyboardInViewer(); }

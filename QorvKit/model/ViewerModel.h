@@ -85,6 +85,12 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void goToLine(LineNumber line);                // the nearest that there is
     LinePosition placeLookedAt() const;            // in the file as it is now, by the view in sight
 
+    // ---- What is typed for a text that is not there yet (ViewerAhead.cpp) ----
+
+    bool awaitsTyped() const;                      // the shown file, or one that was left
+    QList<DiffRequest> awaitedFiles() const;       // that they are
+    void passKeysOn();                             // as soon as a view can take them
+
     // ---- Changes of the document (ViewerSteps.cpp) ----
 
     Observed<int> hunkCount = 0;
@@ -178,6 +184,13 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool isShown(const EditorSession&) const;      // its file is the one asked for
     void updateRevertButtons();
 
+    // Typed ahead
+    QWidget* writtenView() const;                  // takes what is typed into the shown text; none: not yet
+    void keepKeys();                               // until there is one
+    void leaveKeys();
+    void takeKeysBack();
+    Task<> finishUnseen();
+
     // Positions
     void landWhenLaidOut();
     void land();                                   // on the first place worth seeing
@@ -189,6 +202,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     };
     Places placesIn(const DiffDocument& next, const std::optional<EditorSession::Selection>& selection) const;
     void goOnTyping();
+    void placeCaretInSight();                      // where there is none
     int visibleRowCount() const;
     void setFocusedHunk(std::optional<int> hunk);
     void findFocusedHunk();                        // among other changes: the one at its place, or the next when it has gone
@@ -232,6 +246,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool landOnLastHunk = false;                   // after a step back into the file before
     bool wantsToEdit = false;                      // the text of the requested file, once it is there
     KeysAhead keysAhead;                           // what was typed for it by then
+    QList<std::shared_ptr<ViewerModel>> unseen;    // for files that were left before they were there, with what was typed
     int focusedLine = 0;                           // where the focused change begins
     bool detachedFromFocus = false;                // the user has looked elsewhere since a change was focused
     bool hasOnlyNewChanges = false;                // none was reached since the file changed: stepping begins with the first

@@ -143,7 +143,7 @@ void AppStore::updateActivity() {
 }
 
 bool AppStore::isWriting() const {
-    return isGroupCommitting.peek() || viewer->typed->isOnItsWay() ||
+    return isGroupCommitting.peek() || viewer->typed->isOnItsWay() || viewer->awaitsTyped() ||
            std::ranges::any_of(projects.peek(),
                                [](const auto& project) { return project->work->isChanging() && !project->work->awaitsUser(); });
 }

@@ -1,5 +1,6 @@
 #include "store/TypedAhead.h"
 
+#include "platform/input/input.h"
 #include "platform/input/keysahead.h"
 #include "platform/tasks/timers.h"
 #include "platform/windows/window.h"
@@ -45,6 +46,7 @@ class DialogAhead : public QObject {
     // Whoever has pressed something else since has gone on to that. What is kept is no such press: its
     // user still waits for the dialog.
     bool takesPress() {
+        if (const auto* press = currentEvent(); press && press->key == Key::Escape) return keys.drop(), false;
         if (!window || (!hasCome && window->pressedBefore > since)) return false;
         window->pressIsForLater();
         return true;

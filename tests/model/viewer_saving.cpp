@@ -3,6 +3,7 @@
 #include "model/RepositoryWork.h"
 #include "model/viewer.h"
 #include "platform/files/files.h"
+#include "platform/input/clipboard.h"
 #include "remote/SSHConnection.h"
 #include "support/disks.h"
 #include "support/sshd.h"
@@ -23,6 +24,10 @@ using namespace std::chrono_literals;
 using testing::HasSubstr;
 
 struct Saving : ViewerTest {
+    void press(int key, const QString& text) const {
+        QKeyEvent event(QEvent::KeyPress, key, {}, text);
+        QCoreApplication::sendEvent(window->focusWidget(), &event);
+    }
     std::string lastToast() const { return toasts.isEmpty() ? std::string() : toasts.last().toStdString(); }
 };
 
@@ -391,10 +396,6 @@ TEST_F(Saving, TakesNothingForDeletedThatWasSavedWhileTheFileLoaded) {
 TEST_F(Saving, KeepsKeysForTheFileThatTheyAreMeantFor) {
     repo.commit("first", "a.txt", "one\n");
     repo.commit("second", "b.txt", "two\n");
-    const auto press = [&](int key, const QString& text) {
-        QKeyEvent event(QEvent::KeyPress, key, {}, text);
-        QCoreApplication::sendEvent(window->focusWidget(), &event);
-    };
     show(file(repo, "a.txt"));
     viewer->focus();
     press(Qt::Key_X, "x");
@@ -415,10 +416,44 @@ TEST_F(Saving, KeepsKeysForTheFileThatTheyAreMeantFor) {
     viewer->display(file(repo, "a.txt"));
     viewer->focus();
     press(Qt::Key_Z, "z");
-    press(Qt::Key_Escape, {});
+    press(Qt::Key_Escape, {});                     // back to the list
     settle();
-    EXPECT_EQ(text(), "xone");
+    EXPECT_EQ(text(), "xzone");
     EXPECT_EQ(repo.read("b.txt"), "h\n你itwo\n");
+}
+
+// On a busy machine somebody may have gone on before the first file is there, and come back.
+TEST_F(Saving, BringsKeysIntoFilesThatWereLeftBeforeTheyWereThere) {
+    fakes().clipboard = std::make_shared<QMimeData>();
+    copyText("pasted ");
+    const QStringList names{"a.txt", "b.txt", "list.md", "a.txt", "c.txt"};
+    for (const auto& name : names) repo.write(name, "");
+    repo.write("next.txt", "ext");
+    repo.write("image.png", QByteArray("\x89PNG\r\n\x1a\n\0", 9));
+    for (const auto& name : names) {
+        viewer->display(file(repo, name));
+        viewer->focus();
+        for (const QChar letter : "- " + name.first(1)) press(letter.toUpper().unicode(), letter);
+        press(Qt::Key_Return, "\r");
+        EXPECT_TRUE(perform(window->focusWidget(), StandardEdit::Paste));
+    }
+    viewer->display(file(repo, "next.txt"));       // stepped to
+    press(Qt::Key_N, "n");
+    press(Qt::Key_Return, "\r");
+    press(Qt::Key_T, "t");
+    viewer->display(file(repo, "image.png"));
+    viewer->focus();
+    press(Qt::Key_N, "n");
+    viewer->close();
+    EXPECT_EQ(viewer->typed->missing().size(), 6);
+    ASSERT_TRUE(test::waitFor([&] { return !viewer->awaitsTyped(); }));
+    EXPECT_EQ(repo.read("a.txt"), "- a\npasted - a\npasted ");
+    EXPECT_EQ(repo.read("b.txt"), "- b\npasted ");
+    EXPECT_EQ(repo.read("c.txt"), "- c\npasted ");
+    EXPECT_EQ(repo.read("next.txt"), "text");
+    EXPECT_EQ(repo.read("list.md"), "- l\n- pasted ") << "as its live view writes it";
+    EXPECT_EQ(toasts.size(), 1);
+    EXPECT_THAT(lastToast(), HasSubstr("image.png"));
 }
 
 TEST_F(Saving, GoesWithTheWindowAndComesBackWithTheNext) {

@@ -8,6 +8,8 @@
 #include <QKeyEvent>
 #include <QScopedValueRollback>
 
+#include <algorithm>
+#include <ranges>
 #include <utility>
 
 namespace qorv {
@@ -15,25 +17,44 @@ namespace qorv {
 void KeysAhead::keepFrom(QWidget& view) {
     leave();
     source = &view;
+    keepers.push_back(this);
     view.installEventFilter(this);
     QGuiApplication::inputMethod()->update(Qt::ImEnabled);
 }
 
 void KeysAhead::passOn(QWidget& view) {
-    const auto kept = source ? std::exchange(events, {}) : decltype(events)();
-    drop();
+    const auto kept = std::exchange(events, {});
+    leave();
     const QScopedValueRollback<bool> now(isPassingOn, true);
     const QPointer receiver(&view);
     const QPointer focused = view.window()->focusWidget();
     for (const auto& event : kept) {
         if (!receiver || receiver->window()->focusWidget() != focused) return;         // a Return may have led elsewhere
-        QCoreApplication::sendEvent(receiver, event.get());
+        if (const auto* edit = std::get_if<StandardEdit>(&event)) perform(receiver, *edit);
+        else QCoreApplication::sendEvent(receiver, std::get<0>(event).get());
     }
+}
+
+void KeysAhead::takeFrom(KeysAhead& other) {
+    std::ranges::move(other.events, std::back_inserter(events));
+    other.drop();
+}
+
+KeysAhead* KeysAhead::keeper(const QWidget& view) {
+    const auto found = std::ranges::find(keepers | std::views::reverse, &view, [](auto* keys) { return keys->source.data(); });
+    return isPassingOn || found == keepers.rend() ? nullptr : *found;
+}
+
+bool KeysAhead::keep(StandardEdit edit) {
+    if (isWanted && !isWanted()) return leave(), false;
+    events.emplace_back(edit);
+    return true;
 }
 
 void KeysAhead::leave() {
     if (source) source->removeEventFilter(this);
     source.clear();
+    std::erase(keepers, this);
 }
 
 void KeysAhead::drop() {
@@ -47,8 +68,8 @@ bool KeysAhead::eventFilter(QObject*, QEvent* event) {
     if (types && isWanted && !isWanted()) return leave(), false;
     switch (event->type()) {
         case QEvent::KeyPress:
-            if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) return drop(), false;
-            events.emplace_back(event->clone());
+            if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) return leave(), false;
+            events.emplace_back(std::unique_ptr<QEvent>(event->clone()));
             return true;
         case QEvent::InputMethod: {                // what is still composed shows in the candidate list alone
             const QString text = static_cast<QInputMethodEvent*>(event)->commitString();

@@ -2,6 +2,7 @@
 
 #include "platform/input/clipboard.h"
 #include "platform/input/keys.h"
+#include "platform/input/keysahead.h"
 
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -61,9 +62,14 @@ QWidget* performer(QWidget* focused, StandardEdit edit) {
 
 }  // namespace
 
-bool canPerform(QWidget* focused, StandardEdit edit) { return performer(focused, edit); }
+// What is meant for a text that is still to come can be anything.
+bool canPerform(QWidget* focused, StandardEdit edit) {
+    return (focused && KeysAhead::keeper(*focused)) || performer(focused, edit);
+}
 
 bool perform(QWidget* focused, StandardEdit edit) {
+    auto* ahead = focused ? KeysAhead::keeper(*focused) : nullptr;
+    if (ahead && ahead->keep(edit)) return true;
     QWidget* view = performer(focused, edit);
     if (!view) return false;
     if (auto* ours = dynamic_cast<KeyView*>(view)) {

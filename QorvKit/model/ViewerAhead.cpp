@@ -1,0 +1,98 @@
+// What somebody types for a file that is still being loaded. Every letter gets into it, also when he has gone on meanwhile.
+
+#include "canvas/CodeScrollContainer.h"
+#include "markdown/editor/MarkdownView.h"
+#include "model/MarkdownPanes.h"
+#include "model/TypedText.h"
+#include "model/ViewerModel.h"
+#include "platform/files/paths.h"
+#include "platform/tasks/tasks.h"
+#include "platform/tasks/until.h"
+#include "platform/text/language.h"
+#include "platform/windows/focus.h"
+
+#include <algorithm>
+
+namespace qorv {
+
+QWidget* ViewerModel::writtenView() const {
+    if (!container || container->height() <= 1 || (isLoading.peek() && !editor)) return nullptr;
+    const auto mode = markdown->mode.peek();
+    const bool isInLiveHalf = mode == MarkdownMode::split && markdown->view && focusInside(markdown->view);
+    const bool isLive = mode == MarkdownMode::rendered || isInLiveHalf;
+    if (!isLive) return container->canvas;
+    return markdown->view ? markdown->view->text : nullptr;
+}
+
+void ViewerModel::passKeysOn() {
+    auto* view = writtenView();
+    if (!view || (isKeyboardInViewer() && !focusInside(view))) return;       // which is on its way there
+    // A text that is only read hands letters on to what lies around it.
+    editor || isKeyboardInViewer() ? keysAhead.passOn(*view) : keysAhead.drop();
+}
+
+void ViewerModel::keepKeys() {
+    if (!writtenView() && isKeyboardInViewer()) keysAhead.keepFrom(*container->window()->focusWidget());
+}
+
+bool ViewerModel::awaitsTyped() const { return !keysAhead.isEmpty() || !unseen.isEmpty(); }
+
+QList<DiffRequest> ViewerModel::awaitedFiles() const {
+    QList<DiffRequest> files;
+    if (!keysAhead.isEmpty() && request.peek()) files.append(**request);
+    for (const auto& viewer : unseen) files += viewer->awaitedFiles();
+    return files;
+}
+
+// Before the next file is loaded. A viewer that nobody sees finishes the one that is left.
+void ViewerModel::leaveKeys() {
+    if (editor && container && !keysAhead.isEmpty()) {     // its live view has still to come
+        placeCaretInSight();
+        keysAhead.passOn(*container->canvas);
+    }
+    if (keysAhead.isEmpty() || !isLoading) return keysAhead.drop();
+    const auto viewer = std::make_shared<ViewerModel>(settings);
+    const auto code = std::make_shared<CodeScrollContainer>();
+    code->resize(900, 600);
+    viewer->onToast = onToast;
+    viewer->onWarning = onWarning;
+    viewer->typed->onFileWritten = typed->onFileWritten;
+    viewer->attach(*code);
+    viewer->open(**request, pendingLine);
+    viewer->wantsToEdit = wantsToEdit;
+    viewer->keysAhead.takeFrom(keysAhead);
+    unseen.append(viewer);
+    spawn(weak_from_this(), [this, viewer, code]() -> Task<> {
+        co_await viewer->finishUnseen();
+        typed->takeHistories(*viewer->typed);
+        unseen.removeOne(viewer);
+    });
+}
+
+Task<> ViewerModel::finishUnseen() {
+    co_await until([this] { return !*isLoading; });
+    const auto live = std::make_unique<MarkdownView>();    // which goes on with lists, and more
+    live->resize(container->size());
+    if (!markdown->showsSource()) markdown->attach(*live);
+    passKeysOn();
+    if (wantsToEdit && *request && !editor)
+        toast(fill(say("What you typed for %1 is lost: it can't be edited", "为“%1”输入的内容没有保留：它不能编辑"),
+                   shownPath(lastName(request->path))));
+    co_await typed->saveAndWait();
+    close();
+}
+
+// Whoever comes back before his file is there goes on in it.
+void ViewerModel::takeKeysBack() {
+    const auto isIt = [this](const auto& viewer) {
+        const auto& other = viewer->request.peek();
+        return viewer->isLoading.peek() && other && other->root == request->root && other->path == request->path;
+    };
+    const auto found = std::ranges::find_if(unseen, isIt);
+    if (found == unseen.end()) return;
+    wantsToEdit = (*found)->wantsToEdit;
+    keysAhead.takeFrom((*found)->keysAhead);
+    (*found)->close();
+}
+
+}  // namespace qorv
