@@ -360,6 +360,7 @@ void ViewerModel::focus() {
     if (!wantsToEdit) keysAhead.drop();            // what is typed before that is for nobody
     wantsToEdit = isLoading || editor;             // nobody means a text that comes instead of one that is only read
     if (editor) editor->isReading = false;
+    if (container && markdown->showsSource()) placeCaretInSight();         // else nothing takes the letters
     focusToRead();
     keepKeys();
 }
