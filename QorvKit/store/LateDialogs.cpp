@@ -51,6 +51,12 @@ std::optional<QString> LateDialogs::elsewhere(const Errand& errand) const {
     return {};
 }
 
+const LateDialogs::Waiting* LateDialogs::firstOf(const Project& project) const {
+    const auto placeOfOne = [](const Waiting& late) { return late.errand.matter.place; };
+    const auto found = std::ranges::find(*waiting, project.url.projectKey(), placeOfOne);
+    return found == waiting->end() ? nullptr : &*found;
+}
+
 QString LateDialogs::withPlace(const Errand& errand, const QString& text) const {
     const auto name = store.selectedProject() ? elsewhere(errand) : std::nullopt;
     return name ? fill(say("%1: %2", "%1：%2"), *name, text) : text;

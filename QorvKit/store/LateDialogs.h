@@ -34,6 +34,7 @@ class LateDialogs {
         bool byItself;                             // and not as the answer to a key
     };
     Observed<QList<Waiting>> waiting;              // the oldest first
+    const Waiting* firstOf(const Project&) const;  // null: none of this repository waits
     QString titleOf(const Waiting&) const;
     QString withPlace(const Errand&, const QString& text) const;         // names the repository, when another one is selected
 

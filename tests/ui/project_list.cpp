@@ -2,6 +2,7 @@
 #include "settings/ProjectSettings.h"
 #include "settings/RegionSettings.h"
 #include "settings/WindowLayout.h"
+#include "store/LateDialogs.h"
 #include "support.h"
 
 #include "store/terminals/TerminalManager.h"
@@ -201,6 +202,23 @@ TEST_F(SidebarTest, TellsOfTerminals) {
     tab.needsAttention.set(true);
     probe.settle();
     EXPECT_EQ(sign(), "A terminal here wants attention");
+}
+
+// They wait at the foot of the window, where nobody may look.
+TEST_F(SidebarTest, TellsOfMessagesThatWait) {
+    const Project& there = add("/app");
+    add("/other");
+    Probe probe(sidebar(), {240, 800});
+    const auto sign = [&](const char* name) { return probe.toolTip({218, probe.find(name).frame().bottom()}); };
+    Errand errand = Errand::unasked();
+    errand.matter.place = there.url.projectKey();
+    store->lateDialogs->waiting.set({{1, {.title = "Commit failed"}, errand, {}, true}});
+    probe.settle();
+    EXPECT_TRUE(sign("app").startsWith("Commit failed"));
+    EXPECT_EQ(sign("other"), "/other");
+    store->lateDialogs->cancel(1);
+    probe.settle();
+    EXPECT_EQ(sign("app"), "/app");
 }
 
 TEST_F(SidebarTest, KeepsTheHeightThatTheListWasGiven) {

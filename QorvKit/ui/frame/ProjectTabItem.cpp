@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
+#include "store/LateDialogs.h"
 #include "store/ProjectNames.h"
 #include "store/Tabs.h"
 #include "store/terminals/TerminalManager.h"
@@ -52,7 +53,9 @@ View ProjectTabItem::body() {
 
 View ProjectTabItem::content(bool showsClose, double widestTitle) const {
     auto& c = chrome();
-    const bool isCalled = std::ranges::any_of(tab.projects, [&](auto* one) { return store->terminals->needsAttention(*one); });
+    const bool isCalled = std::ranges::any_of(tab.projects, [&](auto* one) {
+        return store->terminals->needsAttention(*one) || store->lateDialogs->firstOf(*one);
+    });
     return HStack({.spacing = 7}, {
         picture().overlay(isCalled ? callDot(len(7)).offset(len(3), -len(3)) : nothing, Align::TopRight),
         Text(tabTitle(tab, *store)).font(pt(12.5), isActive ? Semibold : Medium).color(c.textPrimary).lines(1)

@@ -4,6 +4,7 @@
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
+#include "store/LateDialogs.h"
 #include "store/ProjectNames.h"
 #include "store/RemovingProjects.h"
 #include "store/SidebarTree.h"
@@ -36,6 +37,7 @@ View ProjectRow::body() {
         }).expandWidth(Align::Left),
         remoteMark(),
         terminalSign(*project, *store),
+        message(),
         state(int(project->status->changes.size()) + folded),
     }, isSelected, hovering, [this] { Viewing::select(*store, *project); })
         .toolTip(toolTip(folded)).contextMenu([this] { return menu(); });
@@ -57,6 +59,15 @@ View ProjectRow::remoteMark() const {
     if (!target) return nothing;
     const QString place = fill(say("on %1, over SSH", "在 %1 上，通过 SSH"), target->address());
     return Symbol("network", pt(10), Medium).color(chrome().textTertiary).toolTip(place).label(place);
+}
+
+// Of a commit that has failed, say, while the eyes were elsewhere than at the foot of the window, where it waits.
+View ProjectRow::message() const {
+    const auto* late = store->lateDialogs->firstOf(*project);
+    if (!late) return nothing;
+    const QString told = late->request.title + say(" · It waits at the foot of the window", " · 在窗口底部等待");
+    const QColor tint = late->request.style == DialogRequest::Style::info ? chrome().accent : chrome().warning;
+    return Symbol(late->request.symbol, pt(11), Semibold).color(tint).toolTip(told).label(told);
 }
 
 View ProjectRow::state(int changes) const {

@@ -30,6 +30,7 @@ struct ProjectRow : Component {
     View disclosure();
     View picture();
     View remoteMark() const;
+    View message() const;
     View state(int changes) const;
     QString toolTip(int foldedChanges) const;
     Menu menu() const;
