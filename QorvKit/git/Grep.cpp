@@ -25,14 +25,19 @@ std::optional<GrepHit> readHit(QByteArrayView record) {
     qsizetype column = parts[2].toInt(&hasColumn);
     if (!hasLine || !hasColumn) return {};
 
-    QByteArrayView text = parts[3];
+    QByteArrayView text = parts[3], before;
     if (text.endsWith('\r')) text.chop(1);
     if (text.size() > mostLineBytes) {  // minified files would flood the list
         const qsizetype start = qBound(qsizetype(0), column - 1 - bytesBeforeMatch, text.size());
+        before = text.first(start);
         text = text.sliced(start).first(qMin(text.size() - start, mostLineBytes));
         column -= start;
     }
-    return GrepHit{.path = pathFromBytes(parts[0]), .line = LineNumber(line), .column = int(column), .text = decode(text)};
+    return GrepHit{.path = pathFromBytes(parts[0]),
+                   .line = LineNumber(line),
+                   .column = int(column),
+                   .text = decode(text),
+                   .cut = int(decode(before).size())};
 }
 
 // Behind its third zero byte; before it, a file's name may hold a line feed.

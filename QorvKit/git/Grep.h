@@ -25,6 +25,7 @@ struct GrepHit {
     LineNumber line = {};
     int column = 0;                                // of the first match, in UTF-8 bytes of `text`, from 1
     QString text = {};                             // the line, cut to 400 bytes around the match
+    int cut = 0;                                   // characters that stand before `text` in the line
     bool operator==(const GrepHit&) const = default;
 };
 

@@ -58,7 +58,7 @@ void ViewerModel::leaveKeys() {
     viewer->onWarning = onWarning;
     viewer->typed->onFileWritten = typed->onFileWritten;
     viewer->attach(*code);
-    viewer->open(**request, pendingLine);
+    viewer->open(**request, pendingPlace);
     viewer->wantsToEdit = wantsToEdit;
     viewer->keysAhead.takeFrom(keysAhead);
     unseen.append(viewer);

@@ -60,11 +60,11 @@ void ViewerModel::documentChanged() const {
 
 // ---------------------------------------------------------------------------------------------------- Loading
 
-void ViewerModel::display(const DiffRequest& next, std::optional<LineNumber> line, bool keepPosition) {
+void ViewerModel::display(const DiffRequest& next, std::optional<LinePosition> place, bool keepPosition) {
     if (*request == next) {
-        if (!line) return;
-        if (*document && !isLoading) return goToLine(*line);
-        pendingLine = line;
+        if (!place) return;
+        if (*document && !isLoading) return goTo(*place);
+        pendingPlace = place;
         return;
     }
     // Every refresh asks again for the file that is being edited, perhaps from another list. Its text stays as it is, but for a
@@ -73,9 +73,9 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LineNumber> lin
     const bool isSettled = *request && request->showsConflict() && isFile(next);         // and no longer a change
     // Taken back to the last letter: the list no longer has it, and there is nothing to compare.
     const bool isAsBefore = keepsText && isFile(next) && !isFile(**request) && editsMatchBase();
-    if (isAsBefore) return open(next, line, true);
+    if (isAsBefore) return open(next, place, true);
     const bool comesIntoConflict = keepsText && next.showsConflict() && isFile(**request) && !editor->isDirty();
-    if (!keepsText || isSettled || comesIntoConflict) return open(next, line, keepPosition && !comesIntoConflict);
+    if (!keepsText || isSettled || comesIntoConflict) return open(next, place, keepPosition && !comesIntoConflict);
     if (!isFile(**request) && comparesSameTexts(**request, next)) {
         std::tie(document->leftTitle, document->rightTitle) = next.titles();           // "Result" is no longer one
         request.set(next);
@@ -87,12 +87,12 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LineNumber> lin
     // middle of a word, nor while the files are not what the user has: the next refresh asks again.
     const bool isAlone = isFile(**request) && editor->version > 0 && std::holds_alternative<DiffRequest::Worktree>(next.source);
     const bool isInterrupted = editor->marked || RepositoryWork::of(next.root)->isStill();
-    if (!isFile(next) && *request != next && !isAlone && !isInterrupted) return open(next, line, keepPosition);
-    if (line) goToLine(*line);
+    if (!isFile(next) && *request != next && !isAlone && !isInterrupted) return open(next, place, keepPosition);
+    if (place) goTo(*place);
     refresh(baseStamp);
 }
 
-void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, bool keepPosition) {
+void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> place, bool keepPosition) {
     const bool isOther = !*request || (*request)->root != next.root || (*request)->path != next.path;
     const bool isMoved = isOther && editor && editor->root == next.root && editor->path == next.path;   // somebody types on in it
     if (isOther && !isMoved) leaveKeys();
@@ -108,7 +108,7 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, 
         takeKeysBack();
         SSHConnection::tryAgain(next.root);
     }
-    pendingLine = line;
+    pendingPlace = place;
     isLoading.set(true);
     if (isOther && !isMoved) keepKeys();           // Return may begin to edit what is on its way
     const EditLimits limits = EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()));
@@ -142,7 +142,7 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LineNumber> line, 
     });
 }
 
-void ViewerModel::reload() { open(DiffRequest(**request), pendingLine, true); }
+void ViewerModel::reload() { open(DiffRequest(**request), pendingPlace, true); }
 
 void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosition) {
     std::optional<EditorSession::Selection> selection;
@@ -181,7 +181,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     refreshConflicts();
     blame->update();
 
-    if (!stays || pendingLine) {
+    if (!stays || pendingPlace) {
         landWhenLaidOut();
     } else {
         if (places.focused) {
@@ -295,8 +295,8 @@ void ViewerModel::land() {
     const auto place = returns || !isComparison ? readingPlace(shown->root, shown->path) : std::nullopt;
     const bool isBlank = document->isText() && document->right->lineCount() <= 1 && document->right->lines.value(0).isEmpty();
     detachedFromFocus = hasOnlyNewChanges = false;
-    if (pendingLine) {
-        goToLine(*std::exchange(pendingLine, {}));
+    if (pendingPlace) {
+        goTo(*std::exchange(pendingPlace, {}));
     } else if (place) {
         if (editor && place->selection) editor->select(place->selection);
         else if (markdown->view && focusInside(markdown->view)) markdown->view->text->placeCaretInLine(place->top.first);
@@ -329,9 +329,14 @@ void ViewerModel::keepPlace() {
 
 int ViewerModel::visibleRowCount() const { return int(container->height() / container->canvas->codeFont.lineHeight); }
 
-void ViewerModel::goToLine(LineNumber line) {
+void ViewerModel::goTo(LinePosition place) {
     if (!container || !*document || !document->isText() || document->right->lines.isEmpty()) return;
-    showLine(std::clamp(line.index(), 0, document->right->lineCount() - 1), 0.35);
+    const int line = std::clamp(place.line, 0, document->right->lineCount() - 1);
+    showLine(line, 0.35);
+    if (place.column == 0 || place.line != line) return;
+    if (auto* text = markdown->textAlone()) return text->placeCaretAt(place);
+    container->canvas->placeCaret(line, std::min(place.column, int(document->right->lines[line].size())));
+    container->canvas->revealCaret();
 }
 
 LinePosition ViewerModel::placeLookedAt() const {

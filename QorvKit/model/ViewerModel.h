@@ -65,8 +65,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Observed<std::optional<QString>> baseStamp;    // stands for the other side of the comparison, as the store last heard
 
     // What the selection asks for: loads only when needed. `keepPosition`: the view stays where it is.
-    void display(const DiffRequest& request, std::optional<LineNumber> line = {}, bool keepPosition = false);
-    void open(const DiffRequest& request, std::optional<LineNumber> line = {}, bool keepPosition = false);  // always loads anew
+    void display(const DiffRequest& request, std::optional<LinePosition> place = {}, bool keepPosition = false);
+    void open(const DiffRequest& request, std::optional<LinePosition> place = {}, bool keepPosition = false);  // loads anew
     void close();                                  // saves first
     // Of the next text that is opened: somebody has asked for it by name, to go on where he was. Else a
     // comparison begins with its first change.
@@ -82,7 +82,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void focusToRead();                            // gives it the keyboard; nothing is typed before the user begins to edit
     bool isKeyboardInViewer() const;
     bool isBeingEdited() const;                    // whoever types now types into the shown file
-    void goToLine(LineNumber line);                // the nearest that there is
+    void goTo(LinePosition place);                 // the nearest that there is
     LinePosition placeLookedAt() const;            // in the file as it is now, by the view in sight
 
     // ---- What is typed for a text that is not there yet (ViewerAhead.cpp) ----
@@ -242,7 +242,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
         Git::Conflict conflict = {};
     };
     TaskSlot loadTask;
-    std::optional<LineNumber> pendingLine;         // to go to when the document is there
+    std::optional<LinePosition> pendingPlace;        // to go to when the document is there
     bool landOnLastHunk = false;                   // after a step back into the file before
     bool wantsToEdit = false;                      // the text of the requested file, once it is there
     KeysAhead keysAhead;                           // what was typed for it by then

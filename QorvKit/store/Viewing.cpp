@@ -351,13 +351,13 @@ void bringForward(AppStore& store, Project& project) {
     SavedProjects::saveProjects(store);
 }
 
-void openFile(AppStore& store, const QString& path, Project& project, std::optional<LineNumber> line) {
+void openFile(AppStore& store, const QString& path, Project& project, std::optional<LinePosition> place) {
     bringForward(store, project);
-    showFile(store, path, project, line);
+    showFile(store, path, project, place);
     revealInTreeIfFollowing(store, path, project);
 }
 
-void showFile(AppStore& store, const QString& path, Project& project, std::optional<LineNumber> line) {
+void showFile(AppStore& store, const QString& path, Project& project, std::optional<LinePosition> place) {
     noteRecent(store, path, project);
     project.browsedPath.set(path);
     store.viewer->setBaseStamp(project.status.peek().headOID);
@@ -370,7 +370,7 @@ void showFile(AppStore& store, const QString& path, Project& project, std::optio
     }
     const bool isThere = isShown(store, path, project.url);
     store.viewer->returnsToPlace = !isThere;
-    store.viewer->display(request, line, !line && isThere);
+    store.viewer->display(request, place, !place && isThere);
 }
 
 void noteRecent(AppStore& store, const QString& path, const Project& project) {

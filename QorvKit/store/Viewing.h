@@ -2,11 +2,11 @@
 
 #pragma once
 
+#include "diff/TextPosition.h"
 #include "git/comparing/DiffRequest.h"
 #include "git/status/FileChange.h"
 #include "model/Project.h"
 #include "platform/files/location.h"
-#include "platform/text/linenumber.h"
 
 #include <QString>
 
@@ -29,8 +29,8 @@ void showTreeSelection(AppStore&, Project&);       // after that in the file tre
 void dropBrowsedFile(AppStore&, Project&, bool reload);                  // a commit was picked instead
 void loadCommitDetails(AppStore&, Project&);       // and shows the file that is selected in them
 void commitDetailsLoaded(AppStore&, Project&);
-void openFile(AppStore&, const QString& path, Project&, std::optional<LineNumber> line = {});    // selects the project as well
-void showFile(AppStore&, const QString& path, Project&, std::optional<LineNumber> line = {});
+void openFile(AppStore&, const QString& path, Project&, std::optional<LinePosition> place = {});    // selects the project as well
+void showFile(AppStore&, const QString& path, Project&, std::optional<LinePosition> place = {});
 void noteRecent(AppStore&, const QString& path, const Project&);
 void revealInFileManager(AppStore&);               // the viewer's file
 void revealInFileManager(AppStore&, const QString& path);

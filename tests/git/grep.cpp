@@ -68,6 +68,7 @@ TEST(Grep, CutsLongLinesAroundTheMatch) {
     for (const GrepHit& hit : hits) {
         EXPECT_EQ(hit.text.size(), 400);
         EXPECT_EQ(hit.text.sliced(hit.column - 1, 4), "here");
+        EXPECT_EQ(hit.cut + hit.column - 1, hit.path == "a" ? 499 : 49);
     }
 }
 

@@ -58,7 +58,7 @@ TEST_F(Showing, BeginsAtTheFirstChangeOrAtTheLineAskedFor) {
 
     const struct { int line, found; } lines[] = {{150, 149}, {-5, 0}, {999, 199}};
     for (const auto& [line, found] : lines) {
-        viewer->display(change("a"), LineNumber(line));
+        viewer->display(change("a"), LinePosition{line - 1});
         EXPECT_EQ(caretLine(), found);
         EXPECT_TRUE(container->isRowVisible(found, 0, 0));
     }
@@ -66,7 +66,7 @@ TEST_F(Showing, BeginsAtTheFirstChangeOrAtTheLineAskedFor) {
     goToHeading(*viewer, {.line = 200});           // there is none
     EXPECT_EQ(caretLine(), 42);
     viewer->close();
-    viewer->display(change("a"), LineNumber(42));
+    viewer->display(change("a"), LinePosition{41});
     settle();
     EXPECT_EQ(caretLine(), 41);
 }

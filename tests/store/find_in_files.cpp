@@ -114,6 +114,21 @@ TEST_F(FindInFiles, ShowsTheFileOfTheSelectedHit) {
     EXPECT_FALSE(store->popup.peek());
 }
 
+TEST_F(FindInFiles, PutsTheCaretAtWhatWasFound) {
+    CodeScrollContainer container;
+    container.resize(800, 300);
+    store->viewer->attach(container);
+    repository.write("far.txt", "one\n" + QByteArray("é ").repeated(600) + "there\n");
+    repository.write("notes.md", "# Title\n\nSome **bold** word there\n");
+    const std::tuple<QString, LinePosition> cases[] = {{"cole x", {1, 1}}, {"there", {1, 1200}}, {"bold", {2, 7}}};
+    for (const auto& [text, place] : cases) {
+        EXPECT_NE(search(text), "");
+        finder.openSelected();
+        EXPECT_TRUE(waitFor([&] { return store->viewer->placeLookedAt() == place; })) << text.toStdString();
+        Search::findInFiles(*store);
+    }
+}
+
 TEST_F(FindInFiles, LooksAnewWheneverItOpens) {
     EXPECT_EQ(search("école"), "a.txt:1:École b.txt:2:école");
     finder.moveSelection(1);

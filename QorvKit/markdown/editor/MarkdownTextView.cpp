@@ -367,6 +367,13 @@ void MarkdownTextView::placeCaretInLine(int line) {
     placeCaret(at.row, at.column);
 }
 
+void MarkdownTextView::placeCaretAt(LinePosition wanted) {
+    if (!editor || wanted.line < 0 || wanted.line >= page.lineCount()) return;
+    const int length = int(lines()[wanted.line].size());
+    const TextPosition at = pointed({wanted.line, std::min(wanted.column, length)});
+    placeCaret(at.row, at.column);
+}
+
 void MarkdownTextView::goToLine(int line, double fraction) {
     if (line < 0 || line >= page.lineCount()) return;
     placeCaretInLine(line);

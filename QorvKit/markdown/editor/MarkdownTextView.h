@@ -65,6 +65,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     void revealLine(int line);                     // scrolls only when it is out of sight
     int caretLine() const;                         // of the selection's start; the top line when it is out of sight
     void placeCaretInLine(int line);
+    void placeCaretAt(LinePosition);               // or beside it, where marks or a figure hide it
     void goToLine(int line, double fraction);      // with the caret, at that part of the height
 
     void revealCaret() override;

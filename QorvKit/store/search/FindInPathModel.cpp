@@ -37,6 +37,7 @@ std::optional<TextRange> firstMatch(const Pattern& pattern, const QString& line)
 FindInPathModel::Hit listed(const GrepHit& found, const QUuid& projectID, const Pattern& pattern) {
     constexpr qsizetype farIn = 60, context = 40;
     auto match = firstMatch(pattern, found.text);
+    const int column = match ? found.cut + int(match->at) : 0;
     const auto isBlank = [](QChar c) { return c == ' ' || c == '\t'; };
     qsizetype cut = std::ranges::find_if_not(found.text, isBlank) - found.text.begin();
     if (match) {
@@ -44,7 +45,12 @@ FindInPathModel::Hit listed(const GrepHit& found, const QUuid& projectID, const 
         if (match->at > cut + farIn) cut = characterStart(found.text, match->at - context);
         match->at -= cut;
     }
-    return {.projectID = projectID, .path = found.path, .line = found.line, .text = found.text.sliced(cut), .match = match};
+    return {.projectID = projectID,
+            .path = found.path,
+            .line = found.line,
+            .text = found.text.sliced(cut),
+            .match = match,
+            .column = column};
 }
 
 // Git gives up by itself on an expression such as (x+x+)+y.
@@ -260,7 +266,7 @@ void FindInPathModel::openSelected() {
     auto* project = kept->project(hit.projectID);
     if (!project) return;
     kept->closePopup(false);
-    Viewing::openFile(*kept, hit.path, *project, hit.line);
+    Viewing::openFile(*kept, hit.path, *project, LinePosition{hit.line.index(), hit.column});
     kept->viewer->focus();
 }
 

@@ -34,6 +34,7 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
         LineNumber line;
         QString text;                              // without its indentation, and without much of what stands before a late match
         std::optional<TextRange> match;            // the first one in `text`
+        int column = 0;                            // where that begins in the line
     };
 
     std::weak_ptr<AppStore> store;

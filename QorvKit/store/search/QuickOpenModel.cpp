@@ -293,7 +293,8 @@ void QuickOpenModel::perform(const File& file, AppStore& store) {
     auto* project = store.project(file.projectID);
     if (!project) return;
     store.closePopup(false);
-    Viewing::openFile(store, file.path, *project, parse(query.peek()).line);
+    const auto line = parse(query.peek()).line;
+    Viewing::openFile(store, file.path, *project, line ? std::optional(LinePosition{line->index()}) : std::nullopt);
     store.viewer->focus();
 }
 

@@ -35,7 +35,7 @@ void GoToLineView::go() const {
     const auto line = parts.isEmpty() ? std::nullopt : parseInt(trimBlanks(parts.first()));
     auto& viewer = *store->viewer;
     store->closePopup(false);
-    if (line) viewer.goToLine(LineNumber(int(std::clamp<qint64>(*line, 1, std::numeric_limits<int>::max()))));
+    if (line) viewer.goTo({LineNumber(int(std::clamp<qint64>(*line, 1, std::numeric_limits<int>::max()))).index()});
     viewer.focus();
 }
 
