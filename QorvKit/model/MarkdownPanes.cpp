@@ -8,6 +8,7 @@
 #include "platform/files/paths.h"
 #include "platform/windows/focus.h"
 #include "settings/ViewerSettings.h"
+#include "view/focus.h"
 
 #include <QScopedValueRollback>
 
@@ -71,7 +72,7 @@ void MarkdownPanes::followShown() {
     const auto next = modeOfShown();
     const bool takesKeyboardAlong = mode.peek() != next && viewer.isKeyboardInViewer();
     mode.set(next);
-    if (takesKeyboardAlong) modeSettled = after(0ms, [this] { viewer.focusAsAsked(); });       // when the other view is there
+    if (takesKeyboardAlong) takeKeyboardAlong();
 }
 
 bool MarkdownPanes::showsSource() const { return mode.peek() != MarkdownMode::rendered; }
@@ -122,7 +123,13 @@ void MarkdownPanes::attach(MarkdownView& next) {
     // The view can take the keyboard only once it stands in its window; whoever has moved on since keeps his.
     const auto wanted = std::exchange(keyboardWantedAt, {});
     if (!wanted || keyboardMovedByUser() > *wanted) return;
-    modeSettled = after(0ms, [this] { viewer.focusAsAsked(); });
+    takeKeyboardAlong();
+}
+
+// When the other view is there, and before the next key: it would go to whoever has the keyboard in between.
+void MarkdownPanes::takeKeyboardAlong() {
+    if (!viewer.container) return;
+    view::afterTurn(*viewer.container, weakly(viewer.shared_from_this(), [this] { viewer.focusAsAsked(); }));
 }
 
 void MarkdownPanes::giveKeyboardLater() {

@@ -63,6 +63,7 @@ class MarkdownPanes final {
         bool operator==(const ShownFile&) const = default;
     };
     std::optional<ShownFile> shownFile;            // by the live view
+    void takeKeyboardAlong();
     bool isAligning = false;
     Timer modeSettled;
     std::optional<double> keyboardWantedAt;        // by who gets it as soon as there is a live view
