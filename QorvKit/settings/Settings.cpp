@@ -420,11 +420,7 @@ void Settings::keepAll() {
 }
 
 // Regions full of text are kept as large as they would be at the usual text size, and grow with it where the code gives way.
-static double growth(SizeKey key) {
-    const bool isOfText = key == SizeKey::sidebarWidth || key == SizeKey::listWidth || key == SizeKey::listHeight ||
-                          key == SizeKey::columnWidth;
-    return isOfText ? pt(1) : 1;
-}
+static double growth(SizeKey key) { return WindowLayout::growsWithText(key) ? pt(1) : 1; }
 
 double RegionSettings::size(SizeKey key) const { return (this->*lengths[size_t(key)]).get() * growth(key); }
 

@@ -51,8 +51,9 @@ struct Share {                                     // of a child in its split
 
 class Arrangement {
    public:
-    Arrangement(const QSet<Region>& shown, const QMap<SizeKey, double>& sizes, double viewerMinimum, Placement& placement)
-        : shown(shown), sizes(sizes), viewerMinimum(viewerMinimum), placement(placement) {}
+    Arrangement(const QSet<Region>& shown, const QMap<SizeKey, double>& sizes, double viewerMinimum, double textSize,
+                Placement& placement)
+        : shown(shown), sizes(sizes), viewerMinimum(viewerMinimum), textSize(std::max(1.0, textSize)), placement(placement) {}
 
     void place(const Node& node, const QRectF& rect) {
         if (node.children.empty()) {
@@ -108,6 +109,18 @@ class Arrangement {
         return stored == sizes.end() ? defaultValue(key) : std::min(absurd, rounded(*stored));
     }
 
+    // By the usual widths: a column that is dragged then follows the pointer.
+    double narrowing(const std::vector<Share>& shares, size_t flex, double total) const {
+        constexpr double comparison = 460;         // as wide as in a window of 1,000 pixels with texts of the usual size
+        double columns = 0, others = comparison;
+        for (size_t i = 0; i < shares.size(); i++) {
+            if (i == flex) continue;
+            const SizeKey key = *shares[i].node->size;
+            growsWithText(key) ? columns += defaultValue(key) : others += wanted(key);
+        }
+        return columns == 0 ? 1 : std::clamp((total - others) / columns, 1.0, textSize) / textSize;
+    }
+
     void placeSplit(Axis axis, std::vector<Share> shares, const QRectF& rect) {
         // The child that takes the rest; when it is hidden, the last one does.
         const auto flexible = std::ranges::find_if(shares, [](auto& share) { return !share.node->size; });
@@ -115,6 +128,8 @@ class Arrangement {
         const double total = along(axis, rect) - double(shares.size() - 1);
         const double available = total - shares[flex].minimum;
 
+        const double narrowed = axis == Axis::row ? narrowing(shares, flex, total) : 1;
+        const auto narrowingOf = [narrowed](SizeKey key) { return growsWithText(key) ? narrowed : 1; };
         double needed = 0, excess = 0;
         for (size_t i = 0; i < shares.size(); i++) {
             if (i == flex) continue;
@@ -122,7 +137,7 @@ class Arrangement {
             const SizeKey key = *share.node->size;
             share.least = std::max(share.minimum, minimum(key));
             share.most = std::max(maximum(key), share.least);
-            share.length = std::min(share.most, std::max(wanted(key), share.least));
+            share.length = std::min(share.most, std::max(std::round(wanted(key) * narrowingOf(key)), share.least));
             needed += share.least;
             excess += share.length - share.least;
         }
@@ -147,14 +162,15 @@ class Arrangement {
                                        .sign = i < flex ? 1.0 : -1.0,
                                        .length = owner.length,
                                        .least = owner.least,
-                                       .most = std::max(owner.least, reach)});
+                                       .most = std::max(owner.least, reach),
+                                       .narrowing = narrowingOf(*owner.node->size)});
             at += 1;
         }
     }
 
     const QSet<Region>& shown;
     const QMap<SizeKey, double>& sizes;
-    const double viewerMinimum;
+    const double viewerMinimum, textSize;
     Placement& placement;
 };
 
@@ -170,6 +186,10 @@ std::optional<Preset> presetNamed(const QString& text) {
 double defaultValue(SizeKey key) { return limits(key).usual; }
 double minimum(SizeKey key) { return limits(key).least; }
 double maximum(SizeKey key) { return limits(key).most; }
+bool growsWithText(SizeKey key) {
+    using enum SizeKey;
+    return key == sidebarWidth || key == listWidth || key == listHeight || key == columnWidth;
+}
 
 Node tree(Preset preset) {
     using enum Region;
@@ -198,9 +218,9 @@ Node tree(Preset preset) {
 }
 
 Placement frames(const Node& tree, const QSet<Region>& shown, const QMap<SizeKey, double>& sizes, const QRectF& bounds,
-                 double viewerMinimum) {
+                 double viewerMinimum, double textSize) {
     Placement placement{.bounds = bounds, .frames = {}, .dividers = {}};
-    Arrangement(shown, sizes, viewerMinimum, placement).place(tree, bounds);
+    Arrangement(shown, sizes, viewerMinimum, textSize, placement).place(tree, bounds);
     return placement;
 }
 

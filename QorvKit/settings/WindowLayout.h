@@ -34,6 +34,7 @@ std::optional<Preset> presetNamed(const QString&);
 double defaultValue(SizeKey);
 double minimum(SizeKey);
 double maximum(SizeKey);                           // infinite for most heights
+bool growsWithText(SizeKey);                       // its region is full of it
 
 // A region, or a split when it has children.
 struct Node {
@@ -50,6 +51,7 @@ struct Divider {
     Axis axis;                                     // of its split: in a row it is dragged sideways
     double sign;                                   // a drag by d towards larger coordinates changes the length by sign × d
     double length, least, most;
+    double narrowing;                              // `length` is so much of what is stored
     bool operator==(const Divider&) const = default;
 };
 using Frames = QList<std::pair<Region, QRectF>>;
@@ -59,9 +61,10 @@ struct Placement {
     QList<Divider> dividers;
 };
 
-// Missing lengths take their defaults. In a rectangle that is too small the frames run past its far edge.
+// Missing lengths take their defaults. In a rectangle that is too small the frames run past its far edge. `textSize` times the
+// usual one is in the lengths already; columns give that back where the comparison would lack the room.
 Placement frames(const Node& tree, const QSet<Region>& shown, const QMap<SizeKey, double>& sizes, const QRectF& bounds,
-                 double viewerMinimum);
+                 double viewerMinimum, double textSize = 1);
 
 std::optional<QRectF> frame(Region, const Frames&);
 std::optional<Region> topTrailingRegion(const Frames&, const QRectF& bounds);

@@ -79,6 +79,27 @@ TEST_F(Root, DividersStopAtTheirBounds) {
     EXPECT_EQ(width(), WindowLayout::maximum(SizeKey::sidebarWidth));
 }
 
+// In a small window columns do not grow with their text at the cost of the comparison.
+TEST_F(Root, LeavesTheComparisonItsRoomBesideLargeText) {
+    add("/gone");
+    const auto width = [&](WindowLayout::Region region, double textSize, double room) {
+        setInterfaceSize(textSize);
+        const auto tree = WindowLayout::tree(WindowLayout::Preset::standard);
+        const auto placed = WindowLayout::frames(tree, Regions::visibleRegions(*store),
+                                                 store->settings.regions.sizes(), {0, 0, room, 700}, 39, pt(1));
+        return WindowLayout::frame(region, placed.frames)->width();
+    };
+    using enum WindowLayout::Region;
+    EXPECT_EQ(width(viewer, 17, 1000), width(viewer, 13, 1000));
+    EXPECT_NEAR(width(viewer, 17, 1100), 460, 1);
+    EXPECT_EQ(width(sidebar, 17, 1400), std::round(240 * 17 / 13.0));
+
+    setInterfaceSize(17);
+    Probe probe(root(), {1000, 700});
+    probe.drag({240.5, 300}, {270.5, 300});
+    EXPECT_EQ(width(sidebar, 17, 1000), 270);
+}
+
 // Whatever is hidden, without changes and without any project: arrows and a reader begin at something that can be seen.
 TEST_F(Root, AlwaysHasSomebodyWithTheKeyboard) {
     const test::Repository repository;

@@ -69,7 +69,8 @@ void LayoutDivider::drag(std::optional<double> moved) {
     auto& settings = store->settings;
     auto length = draggedLength(start, divider.length, moved, divider.sign);
     if (!length) return;
-    settings.regions.setSize(std::round(std::min(divider.most, std::max(divider.least, *length))), divider.key);
+    const double chosen = std::round(std::min(divider.most, std::max(divider.least, *length)));
+    settings.regions.setSize(chosen / divider.narrowing, divider.key);
 }
 
 // By itself, so that the panels below are not built anew when it opens.
@@ -125,7 +126,7 @@ Placement RootView::placement(QSizeF size) const {
     double top = Regions::showsProjectTabs(*store) ? header : 0;
     const QRectF room(0, 0, size.width(), std::max(0.0, size.height() - top));
     return WindowLayout::frames(WindowLayout::tree(settings.regions.layout), Regions::visibleRegions(*store),
-                                settings.regions.sizes(), room, header + 1);
+                                settings.regions.sizes(), room, header + 1, pt(1));
 }
 
 // In the middle of the viewer if there is room: the report of a commit would cover the button for the next one.
