@@ -1,6 +1,7 @@
 #include "committing_fixture.h"
 
 #include "canvas/CodeScrollContainer.h"
+#include "markdown/PastedPictures.h"
 #include "model/ChangeList.h"
 #include "model/Following.h"
 #include "model/TypedText.h"
@@ -55,6 +56,30 @@ TEST_F(Commits, WaitsForTheTicksOfThousandsOfFiles) {
     project->setIncluded(true, project->allChanges());
     commit("The others");
     EXPECT_EQ(repository.git({"status", "--porcelain"}), "");
+}
+
+// The list shows none of it yet: a document that was typed in, its new picture, and what another program has changed. Nobody has
+// seen the latter.
+TEST_F(Commits, TakesWhatWasTypedAMomentAgo) {
+    CodeScrollContainer container;
+    container.resize(800, 600);
+    open({{"a.md", "1\n"}, {"listed", "1\n"}, {"theirs", "1\n"}}, {{"listed", "2\n"}});
+    store->viewer->attach(container);
+    Viewing::openFile(*store, "a.md", *project);
+    ASSERT_TRUE(waitFor([&] { return store->viewer->editor != nullptr; }));
+    settle();
+    repository.write("theirs", "2\n");
+    repository.write("x.png", "picture");
+    placedPictures() = {{project->url, "a.md", "x.png"}};
+    EditorSession& editor = *store->viewer->editor;
+    editor.change(0, [&] { return QList{editor.edit({{0, 0}, {0, 0}, "![x](x.png) "}, EditorSession::Kind::typing, {})}; });
+    commit("Typed");
+    placedPictures().clear();
+    EXPECT_EQ(committed(), "Typed a.md listed x.png");
+    EXPECT_EQ(text("a.md"), "![x](x.png) 1");
+    EXPECT_EQ(repository.git({"status", "--porcelain"}), " M theirs");
+    commit("Theirs");
+    EXPECT_EQ(committed(), "Theirs theirs");
 }
 
 // The status does not show yet what was staged, and the one being read will not show it either.

@@ -178,8 +178,8 @@ void showNewerCommit(AppStore& store, Project& project) {
     Amending::setAmend(store, true, &project);
 }
 
-Task<> makeAndReport(AppStore& store, const Order& order) {
-    const Made made = co_await make(store, order.project, order.message, order.amended);
+Task<> makeAndReport(AppStore& store, const Order& order, const QSet<QString>& unseen) {
+    const Made made = co_await make(store, order.project, order.message, order.amended, unseen);
     if (!made.merge) co_return store.showToast(report(made.commit, made.inPart), undoButton(store, order.project, made.commit));
     const QString message = fill(say("Merge committed · %1", "合并已提交 · %1"), made.commit.hash.left(7));
     HeadMoves::showMoved(store, *order.project, message, *made.merge);
@@ -196,16 +196,14 @@ void reportFailure(AppStore& store, const Order& order, const Error& failure) {
 Task<> carryOut(AppStore& store, Order order) {
     Project& project = *order.project;
     if (!co_await store.viewer->typed->saveAndWait()) co_return;
-    if (project.isTicking()) {
-        co_await project.following.upToDate();
-        if (lacksTypedText(store, project)) co_return;
-    }
-    if (problemWith(project)) co_await project.following.upToDate();
+    if (project.isTicking() || problemWith(project)) co_await project.following.upToDate();
+    const QSet<QString> unseen = co_await listTyped(store, order.project);
+    if (lacksTypedText(store, project)) co_return;
     if (const auto lasting = problemWith(project)) co_return store.showToast(*lasting);
     std::optional<Error> failure;
     try {
         if (co_await isOutdated(order)) co_return showNewerCommit(store, project);
-        co_await makeAndReport(store, order);
+        co_await makeAndReport(store, order, unseen);
     } catch (const Stopped& stopped) {
         project.following.refresh();
         co_return store.showToast(stopped.text);
@@ -218,9 +216,9 @@ Task<> carryOut(AppStore& store, Order order) {
 
 }  // namespace
 
-Included included(const Project& project) {
+Included included(const Project& project, const QSet<QString>& unseen) {
     Included files{.all = project.includedChanges()};
-    files.all.removeIf(std::mem_fn(&FileChange::isOnlyInside));
+    files.all.removeIf([&](const FileChange& change) { return change.isOnlyInside || unseen.contains(change.path); });
     const ChangesAsked& shown = project.changes.shown.peek().of;
     for (const TickRules rules = shown.rules(); const auto& change : files.all) {
         const TickRules::Answer answer = rules.of(change);
@@ -281,7 +279,27 @@ void undoLast(AppStore& store) {
     undo(store, *project, *project->lastCommit.peek());
 }
 
-Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString message, std::optional<MessageBox::Purpose> amended) {
+static QSet<QString> listedFiles(const Project& project) {
+    QSet<QString> files;
+    for (const FileChange& change : project.allChanges()) files.insert(change.path);
+    return files;
+}
+
+Task<QSet<QString>> listTyped(AppStore& store, std::shared_ptr<Project> project) {
+    if (project->isStaging() || !project->isRefreshing.peek()) co_return {};
+    const QSet<QString> listed = listedFiles(*project);
+    QSet<QString> known = listed;
+    for (const auto& file : store.viewer->typed->files(project->url)) known.insert(file.path);
+    if (known == listed) co_return {};
+    co_await project->following.upToDate();
+    QSet<QString> unseen = listedFiles(*project) - known;
+    // A picture that was put into a document is ticked with it.
+    unseen.removeIf([&ticks = project->choices().ticks](const QString& path) { return ticks.value(path); });
+    co_return unseen;
+}
+
+Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString message, std::optional<MessageBox::Purpose> amended,
+                QSet<QString> unseen) {
     std::optional<CommitResult> made;
     const auto ended = guard(store.shared_from_this(), [&store, &made, project, leftOut = LeftOut::of(*project)] {
         LeftOut::look(store, project, leftOut, made);
@@ -293,7 +311,7 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     }
     const bool isStaging = project->isStaging();
     const ChangesAsked asked = project->changes.shown.peek().of;
-    const Included files = included(*project);
+    const Included files = included(*project, unseen);
     const Project::Committed wish{.choices = project->choices(),
                                   .files = isStaging ? QStringList() : WorkingTree::touchedPaths(files.all),
                                   .amended = amended};

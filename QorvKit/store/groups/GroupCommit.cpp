@@ -64,11 +64,12 @@ Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString mess
     const auto alone = co_await RepositoryWork::enter({project->url});
     const auto committing = project->work->beginCommit();
     if (project->isTicking() || whatPreventsCommit(*project) || nothingToCommit(*project)) co_await project->following.upToDate();
+    const QSet<QString> unseen = co_await Committing::listTyped(store, project);
     if (nothingToCommit(*project)) co_return;
     std::optional<Error> problem;
     if (const auto reason = whatPreventsCommit(*project)) problem = Error{*reason};
     try {
-        if (!problem) outcome->made.append({project, (co_await Committing::make(store, project, message)).commit});
+        if (!problem) outcome->made.append({project, (co_await Committing::make(store, project, message, {}, unseen)).commit});
     } catch (const Committing::Stopped& stopped) {
         outcome->stopped = stopped;
         co_return project->following.refresh();
