@@ -31,6 +31,11 @@ void ViewerModel::passKeysOn() {
     editor || isKeyboardInViewer() ? keysAhead.passOn(*view) : keysAhead.drop();
 }
 
+void ViewerModel::takeKeys(KeysAhead& typedBefore) {
+    keysAhead.takeFrom(typedBefore);
+    passKeysOn();
+}
+
 void ViewerModel::keepKeys() {
     if (!writtenView() && isKeyboardInViewer()) keysAhead.keepFrom(*container->window()->focusWidget());
 }

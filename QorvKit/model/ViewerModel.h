@@ -90,6 +90,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool awaitsTyped() const;                      // the shown file, or one that was left
     QList<DiffRequest> awaitedFiles() const;       // that they are
     void passKeysOn();                             // as soon as a view can take them
+    void takeKeys(KeysAhead& typedBefore);         // for this file, before it was asked for
 
     // ---- Changes of the document (ViewerSteps.cpp) ----
 

@@ -9,6 +9,7 @@
 #include "platform/tasks/tasks.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
+#include "platform/windows/window.h"
 #include "store/AppStore.h"
 #include "store/CommandKeys.h"
 #include "store/Comparisons.h"
@@ -131,6 +132,7 @@ void QuickOpenModel::open(Scope next) {
     stashes.reset();
     focusToken.set(FocusToken::next());
     returnWaits = false;
+    keysAhead.drop();
     rebuild();
 }
 
@@ -193,7 +195,12 @@ void QuickOpenModel::show(QList<Item> next, int row) {
     generation.set(generation.peek() + 1);
     isPending = false;
     const auto kept = store.lock();
-    if (std::exchange(returnWaits, false) && kept && kept->popup.peek() == Popup::quickOpen) activate(row);
+    const auto isOpen = [&] { return kept && kept->popup.peek() == Popup::quickOpen; };
+    // Only a file takes what was typed after Return. Else that goes on in the search field, and nothing is chosen yet.
+    const bool canChoose = keysAhead.isEmpty() || (row < items.peek().size() && std::holds_alternative<File>(items.peek()[row]));
+    if (std::exchange(returnWaits, false) && isOpen() && canChoose) activate(row);
+    QWidget* field = isOpen() && kept->window ? kept->window->focusWidget() : nullptr;
+    field ? keysAhead.passOn(*field) : keysAhead.drop();
 }
 
 QList<Item> QuickOpenModel::commandsMatching(const QString& text) const {
@@ -278,8 +285,10 @@ void QuickOpenModel::listStashes(Project* project, const QString& text) {
 // ---------------------------------------------------------------------------------------------------- Choosing
 
 void QuickOpenModel::activateSelected() {
-    if (isPending) returnWaits = true;
-    else activate(selected.peek());
+    if (!isPending) return activate(selected.peek());
+    returnWaits = true;
+    const auto kept = store.lock();
+    if (kept && kept->window && kept->window->focusWidget()) keysAhead.keepFrom(*kept->window->focusWidget());
 }
 
 void QuickOpenModel::activate(int index) {
@@ -296,6 +305,7 @@ void QuickOpenModel::perform(const File& file, AppStore& store) {
     const auto line = parse(query.peek()).line;
     Viewing::openFile(store, file.path, *project, line ? std::optional(LinePosition{line->index()}) : std::nullopt);
     store.viewer->focus();
+    store.viewer->takeKeys(keysAhead);
 }
 
 // One that cannot run now leaves the popup open, as its key would do nothing.

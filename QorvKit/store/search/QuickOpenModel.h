@@ -1,11 +1,13 @@
 // What the Quick Open popup shows: the files, commands, branches or stashes that match what is typed, and what choosing one of
-// them does. Files are ranked on workers while the last list stays; Return waits for the new one.
+// them does. Files are ranked on workers while the last list stays; Return waits for the new one, and what is typed after it
+// waits for the file.
 
 #pragma once
 
 #include "git/branches/GitRef.h"
 #include "git/branches/StashEntry.h"
 #include "git/status/FileChange.h"
+#include "platform/input/keysahead.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/taskslot.h"
 #include "platform/text/linenumber.h"
@@ -100,6 +102,7 @@ class QuickOpenModel : public std::enable_shared_from_this<QuickOpenModel> {
     TaskSlot ranking, loading;
     bool isPending = false;                        // `items` are still those of another query
     bool returnWaits = false;                      // for the items that are to come
+    KeysAhead keysAhead;                           // typed since then
     std::shared_ptr<const Refs> refs;              // read anew at each opening
     std::shared_ptr<const Stashes> stashes;
 };
