@@ -184,7 +184,7 @@ class Round {
         EXPECT_FALSE(operation());
         return Git::withEnd(begun, stashesBefore, here);
     }
-    // False: somebody has put a new file where one comes back.
+    // False: somebody has put a new file where one comes back, or has conflicts between his edits and what has come.
     bool takeBack(const std::function<void()>& step) {
         const QString present = repo.state();
         const auto stopped = operation();
@@ -192,7 +192,8 @@ class Round {
             step();
             return true;
         } catch (const Error& error) {
-            EXPECT_TRUE(Git::areUnknownFilesInTheWay(error.text)) << qPrintable(error.text);
+            const bool hasConflicts = !Git::unmergedFiles(here).isEmpty();
+            EXPECT_TRUE(hasConflicts || Git::areUnknownFilesInTheWay(error.text)) << qPrintable(error.text);
             EXPECT_EQ(repo.state(), present);
             EXPECT_EQ(operation(), stopped);
             return false;
