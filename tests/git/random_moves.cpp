@@ -170,7 +170,9 @@ class Round {
         const Git::StashesBefore stashesBefore(here);
         for (int i = 0; i < 9 && operation(); i++) {
             for (const QString& path : Git::unmergedFiles(here)) repo.git({"add", "--all", "--", path});
-            const bool isSkipped = stopped != RepoOperation::merge && (upTo(2, random) == 0 || Git::bringsNothingNew(here));
+            const bool isInTheWay = i > 4;         // own edits keep a commit from being applied, however often one tries
+            const bool isSkipped =
+                stopped != RepoOperation::merge && (upTo(2, random) == 0 || isInTheWay || Git::bringsNothingNew(here));
             story += isSkipped ? "\nskip" : "\ncontinue";
             try {
                 if (stopped == RepoOperation::merge) WorkingTree::commitMerge({}, {}, "Merge", here);
