@@ -22,8 +22,8 @@ namespace Git {
 
 struct Underway {
     std::optional<RepoOperation> operation = {};
-    // A rebase lets the user work here, as at an "edit" or a "break". Else it is in the middle of a commit, as at conflicts, and
-    // so are all other operations.
+    // A rebase lets the user work here, as at an "edit" or a "break", or several picks or reverts stand between two commits. Else
+    // it is in the middle of a commit, as at conflicts, and so is a merge.
     bool isPaused = false;
     bool isInCommit() const { return operation && !isPaused; }
     bool operator==(const Underway&) const = default;
