@@ -29,10 +29,7 @@ namespace {
 using WorkingTree::IndexEntryMap;
 
 StashEntry listed(const QString& hash, const Location& repo) {
-    const QString place = currentBranch(repo).value_or("(no branch)");
-    const StashEntry entry{.hash = hash, .message = fill("On %1: Earlier local changes", place)};
-    storeStash(entry, repo);
-    return entry;
+    return listStash(hash, "Earlier local changes", repo);
 }
 
 void resetTo(const QString& commit, ResetMode mode, const Location& repo, const Environment& environment = {}) {

@@ -2,7 +2,6 @@
 
 #include "git/Repositories.h"
 #include "git/Revisions.h"
-#include "git/branches/History.h"
 #include "git/branches/Patches.h"
 #include "git/branches/Snapshot.h"
 #include "git/branches/Stash.h"
@@ -18,10 +17,7 @@ namespace qorv::Git {
 
 namespace {
 
-void keep(const QString& stash, const Location& repo) {
-    const QString place = currentBranch(repo).value_or("(no branch)");
-    storeStash({.hash = stash, .message = fill("On %1: Staged before a merge or rebase", place)}, repo);
-}
+void keep(const QString& stash, const Location& repo) { listStash(stash, "Staged before a merge or rebase", repo); }
 
 void keepWhatIsNotOnDisk(const QMap<QString, WorkingTree::EntryChange>& staged, const Location& gitDirectory,
                          const Location& repo) {

@@ -5,6 +5,7 @@
 #include "git/Said.h"
 #include "git/WorkingTree.h"
 #include "git/branches/AssumedFiles.h"
+#include "git/branches/History.h"
 #include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
@@ -170,6 +171,13 @@ void dropStash(const StashEntry& entry, const Location& repo) {
 
 void storeStash(const StashEntry& entry, const Location& repo) {
     runData({"stash", "store", "--quiet", "--message", entry.message, entry.hash}, repo);
+}
+
+StashEntry listStash(const QString& hash, const QString& message, const Location& repo) {
+    const QString place = currentBranch(repo).value_or("(no branch)");
+    const StashEntry entry{.hash = hash, .message = fill("On %1: %2", place, message)};
+    storeStash(entry, repo);
+    return entry;
 }
 
 std::optional<StashEntry> leftAside(const Location& gitDirectory) {

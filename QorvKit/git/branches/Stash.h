@@ -18,6 +18,7 @@ void applyStash(const StashEntry& entry, bool pop, const Location& repo);
 void bringBack(const QString& stash, const Location& repo);  // the same for the hash of a stash, in the list or not
 void dropStash(const StashEntry& entry, const Location& repo);
 void storeStash(const StashEntry& entry, const Location& repo);                      // puts a dropped one back
+StashEntry listStash(const QString& hash, const QString& message, const Location& repo);       // of a stash in no list yet
 
 // The latest entry, read from the disk alone, if it has edits that were to come back by themselves (OwnEdits.h).
 std::optional<StashEntry> leftAside(const Location& gitDirectory);

@@ -2,7 +2,6 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "git/branches/History.h"
 #include "git/branches/JoinedVersions.h"
 #include "git/branches/LeftEdits.h"
 #include "git/branches/Snapshot.h"
@@ -55,10 +54,7 @@ bool hasOwnLines(const QString& path, const QStringList& sides, const Location& 
 
 std::optional<StashEntry> listed(const EditedFiles& files, const QString& message, const Location& repo) {
     if (files.base.isEmpty()) return {};
-    const QString place = currentBranch(repo).value_or("(no branch)");
-    const StashEntry entry{.hash = stashOf(files, repo), .message = fill("On %1: %2", place, message)};
-    storeStash(entry, repo);
-    return entry;
+    return listStash(stashOf(files, repo), message, repo);
 }
 
 }  // namespace
