@@ -274,6 +274,38 @@ TEST_F(HeadMoves, SpareWorkInSubmodulesThatGoAlong) {
     EXPECT_FALSE(repo.has("core/other"));
 }
 
+// The edits that an undo brings back have no name in the repository, or they would stand in every log.
+TEST_F(HeadMoves, AreUndoneAfterACleanUp) {
+    const test::Host host;
+    repo.write("both", "1\n");
+    const QString first = repo.commit("first", "file", "1\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("theirs", "both", "fixed\n");
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("ours", "new", "1\n");
+    repo.git({"rm", "--quiet", "--cached", "new"});
+    repo.commit("not known any more");
+    repo.write("new", "mine\n");
+    repo.write("both", "fixed\n");
+    repo.write("file", "staged\n");
+    repo.git({"add", "file"});
+    repo.write("file", "edited\n");
+    const QString before = repo.state(), refs = repo.git({"for-each-ref"});
+
+    for (const Location& location : {here, host.location(repo.path())}) {
+        const std::function<HeadMove()> steps[] = {[&] { return Git::reset("HEAD~1", ResetMode::hard, location); },
+                                                   [&] { return Git::merge("side", true, location).move; }};
+        for (const auto& step : steps) {
+            const HeadMove move = step();
+            EXPECT_EQ(repo.git({"for-each-ref", "--format=%(refname)"}), "refs/heads/main\nrefs/heads/side");
+            repo.git({"gc", "--quiet", "--prune=now"});
+            Git::undo(move, location);
+            EXPECT_EQ(repo.state(), before);
+            EXPECT_EQ(repo.git({"for-each-ref"}), refs);
+        }
+    }
+}
+
 TEST_F(HeadMoves, ResetKeepsWhatItsModeKeeps) {
     const QString first = repo.commit("first", "file", "1\n");
     const QString second = repo.commit("second", "file", "2\n");

@@ -2,11 +2,13 @@
 
 #include "changes_fixture.h"
 #include "git/branches/GitRef.h"
+#include "git/branches/Stash.h"
 #include "git/branches/Tags.h"
 #include "store/RollingBack.h"
 #include "store/Undo.h"
 #include "store/branches/Branches.h"
 #include "store/branches/Tags.h"
+#include "store/stashes/Stashes.h"
 #include "store/sync/WayBack.h"
 
 using namespace qorv;
@@ -35,6 +37,32 @@ TEST_F(WaysBack, LeadFromTheNewestToTheOldest) {
     undo();
     EXPECT_EQ(repository.read("a"), "2\n");
     EXPECT_EQ(next(), "none");
+}
+
+// Git keeps nothing then that has lost its name.
+TEST_F(WaysBack, LeadBackAfterACleanUp) {
+    open({{"a", "1\n"}}, {});
+    const QString commit = repository.git({"commit-tree", "HEAD^{tree}", "-p", "HEAD", "-m", "nowhere else"});
+    repository.git({"branch", "open", commit});
+    repository.git({"tag", "-a", "-m", "the first", "v1"});
+    repository.write("a", "2\n");
+    repository.git({"stash"});
+    refresh(*project);
+    const QString refs = repository.git({"for-each-ref"});
+    deleteBranch("open");
+    store->answerDialog(true);
+    settle();
+    Tags::remove(*store, *project, "v1");
+    settle();
+    Stashes::confirmDrop(*store, *project, Git::stashes(repository.location()).first());
+    store->answerDialog(true);
+    settle();
+    EXPECT_EQ(repository.git({"for-each-ref", "--format=%(refname)"}), "refs/heads/main");
+
+    repository.git({"gc", "--quiet", "--prune=now"});
+    for (int i = 0; i < 3; i++) undo();
+    EXPECT_EQ(repository.git({"for-each-ref"}), refs);
+    EXPECT_EQ(repository.git({"stash", "show", "--patch"}).section('\n', -1), "+2");
 }
 
 TEST_F(WaysBack, StayWhileTheyCannotBegin) {

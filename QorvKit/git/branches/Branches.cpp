@@ -61,11 +61,13 @@ DeletedBranch deleteBranch(const QString& name, bool force, const Location& repo
     // The tip as it is now, not as a list had it: somebody may have committed since.
     branch.tip = QString::fromLatin1(runData({"rev-parse", "--verify", "refs/heads/" + name}, repo).trimmed());
     runData({"branch", force ? "-D" : "-d", "--", name}, repo);
+    if (force) branch.spare = spareOf(branch.tip, repo);
     return branch;
 }
 
 void restoreBranch(const DeletedBranch& branch, const Location& repo) {
     const Shield shield;
+    giveBack(branch.spare, repo);
     runData({"branch", "--no-track", "--", branch.name, branch.tip}, repo);
     for (const ConfigEntry& setting : branch.settings)
         runData({"config", "--local", "--add", "--", setting.key(), setting.value.value_or("true")}, repo);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "git/Configuration.h"
+#include "git/branches/SpareCommits.h"
 #include "git/remotes/Upstream.h"
 #include "platform/files/location.h"
 
@@ -26,6 +27,7 @@ void renameBranch(const QString& from, const QString& to, const Location& repo);
 struct DeletedBranch {
     QString name, tip;
     QList<ConfigEntry> settings = {};
+    SpareCommits spare = {};                       // of the commits that are nowhere else
 };
 DeletedBranch deleteBranch(const QString& name, bool force, const Location& repo);   // unless forced, only when it is merged
 void restoreBranch(const DeletedBranch& branch, const Location& repo);               // refuses when the name is taken again

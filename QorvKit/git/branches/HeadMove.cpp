@@ -67,6 +67,7 @@ void noteEnd(HeadMove& move, const StashesBefore& before, const Location& repo) 
     move.wentToPushed = !move.after.isEmpty() && isPushed(move.after, repo);
     move.left = before.left();
     move.broughtChanges = move.snapshot && (!move.left.stash || !move.left.unmerged.isEmpty());
+    if (move.snapshot) move.spare = spareStash(*move.snapshot, repo);
 }
 
 HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
@@ -95,6 +96,7 @@ HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
     move.after = headCommit(repo);
     move.wentToPushed = isPushed(move.after, repo);
     move.index.after = WorkingTree::indexState(move.index.before.keys(), repo);
+    if (move.snapshot) move.spare = spareStash(*move.snapshot, repo);
     return move;
 }
 
@@ -270,6 +272,7 @@ void dropWhatIsBack(const HeadMove& move, const Location& repo) {
 LeftEdits undo(const HeadMove& move, const Location& repo) {
     refuseWhatCameSince(move, repo);
     const Shield shield;
+    giveBack(move.spare, repo);
     const StashesBefore before(repo);
     const bool isOfIndex = move.mode == ResetMode::soft || move.mode == ResetMode::mixed;
     isOfIndex ? takeIndexBack(move, repo) : takeFilesBack(move, repo);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "git/branches/LeftEdits.h"
+#include "git/branches/SpareCommits.h"
 #include "git/committing/IndexEntries.h"
 #include "platform/files/location.h"
 #include "platform/processes/environment.h"
@@ -25,6 +26,7 @@ struct HeadMove {
     // A stash, in no list, of the local changes that were thrown away or put aside for it. An edit that the new commits have
     // as well is in it alone.
     std::optional<QString> snapshot = {};
+    Git::SpareCommits spare = {};                  // the same, whatever becomes of it in the repository
     bool broughtChanges = false;                   // those of the snapshot are in the files again
     Git::LeftEdits left = {};                      // but for these
     WorkingTree::IndexSnapshot index = {};         // what a mixed reset has changed in the index

@@ -2,6 +2,7 @@
 
 #include "git/Said.h"
 #include "git/branches/GitRef.h"
+#include "git/branches/SpareCommits.h"
 #include "git/branches/Tags.h"
 #include "git/remotes/Remotes.h"
 #include "platform/tasks/parallel.h"
@@ -127,16 +128,21 @@ void push(AppStore& store, Project& project, const QString& tag, const QString& 
 
 void remove(AppStore& store, Project& project, const QString& tag) {
     Activity::run(store, project, deleting(tag), Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
-        const auto object = co_await Activity::attempt([=, repo = kept->url] {
+        const auto deleted = co_await Activity::attempt([=, repo = kept->url] {
             const auto object = Git::tagTarget(tag, repo);
             Git::deleteTag(tag, repo);
-            return object;
+            return std::pair(object, object ? Git::spareOf(*object, repo) : nullptr);
         });
-        if (!object) co_return store.showError(notDeleted(tag), *object.problem);
+        if (!deleted) co_return store.showError(notDeleted(tag), *deleted.problem);
         const QString done = fill(say("Deleted the tag %1", "已删除标签 %1"), tag);
-        if (!*object) co_return store.showToast(done);
+        const auto& [object, spare] = *deleted;
+        if (!object) co_return store.showToast(done);
+        const auto restore = [tag, object = *object, spare = spare](const Location& repo) {
+            Git::giveBack(spare, repo);
+            Git::restoreTag(tag, object, repo);
+        };
         Activity::tellUndoable(store, *kept, done, {
-            .run = [=, object = **object](const Location& repo) { Git::restoreTag(tag, object, repo); },
+            .run = restore,
             .done = fill(say("Restored the tag %1", "已恢复标签 %1"), tag),
             .failure = fill(say("Could not restore %1", "无法恢复 %1"), tag),
         });

@@ -1,6 +1,7 @@
 #include "store/stashes/Stashes.h"
 
 #include "git/branches/LocalChanges.h"
+#include "git/branches/SpareCommits.h"
 #include "git/branches/Stash.h"
 #include "git/status/RepoOperation.h"
 #include "model/Following.h"
@@ -77,11 +78,17 @@ void askAbout(AppStore& store, Project& project) {
 void drop(AppStore& store, Project& project, const StashEntry& entry) {
     const QString title = say("Dropping the stash…", "正在删除贮藏…");
     Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
-        const auto dropped = co_await Activity::attempt([=, repo = kept->url] { Git::dropStash(entry, repo); });
+        const auto dropped = co_await Activity::attempt([=, repo = kept->url] {
+            Git::dropStash(entry, repo);
+            return Git::spareStash(entry.hash, repo);
+        });
         if (!dropped) co_return store.showError(say("Could not drop the stash", "无法删除贮藏"), *dropped.problem);
         endComparison(store, *kept, entry);
         Activity::tellUndoable(store, *kept, fill(say("Dropped · %1", "已删除 · %1"), entry.shortMessage()), {
-            .run = [entry](const Location& repo) { Git::storeStash(entry, repo); },
+            .run = [entry, spare = *dropped](const Location& repo) {
+                Git::giveBack(spare, repo);
+                Git::storeStash(entry, repo);
+            },
             .done = fill(say("Restored · %1", "已恢复 · %1"), entry.shortMessage()),
             .failure = say("Could not restore the stash", "无法恢复贮藏"),
         });
