@@ -367,3 +367,12 @@ TEST_F(Hooks, AreToldOfWhenTheyBringNothingBack) {
     EXPECT_TRUE(waitFor([&] { return dialog() == "Changes of b have vanished"; })) << dialog().toStdString();
     EXPECT_EQ(repository.git({"show", "stash@{0}:b"}), "2");
 }
+
+// The commit holds the file, but not what was left out of it: that is nowhere.
+TEST_F(Hooks, AreToldOfWhenTheyBringNothingBackOfAFileThatWasPickedFrom) {
+    open({{"a", "1\n2\n3\n"}}, {{"a", "one\n2\npassword\n"}});
+    test::leaveOut({{true, 2, "3"}, {false, 2, "password"}}, "a", *project);
+    addHook("pre-commit", "git checkout --quiet -- a\n");
+    commit("One line");
+    EXPECT_TRUE(waitFor([&] { return dialog() == "Changes of a have vanished"; })) << toast().toStdString();
+}

@@ -41,14 +41,26 @@ std::array<QSet<quint64>, 2> changedWords(const QStringList& versions, const QSt
     return words;
 }
 
+bool hasWords(const SeenLine& line) { return line.isOut && line.words != 0; }              // brackets are everywhere
+
 // A line that was left out is either still a change, or somebody has committed it.
 bool isCommittedInPart(const QString& path, const SeenChange& leftOut, const QString& hash, const Location& repo) {
     const auto still = changedWords({"diff", "HEAD"}, path, leftOut.key, repo);
     const auto committed = changedWords({"diff-tree", "--root", "--no-commit-id", hash}, path, leftOut.key, repo);
     return std::ranges::any_of(leftOut.lines, [&](const SeenLine& line) {
         const auto isIn = [&](const auto& words) { return words[!line.isRemoved].contains(line.words); };
-        return line.isOut && line.words != 0 && !isIn(still) && isIn(committed);           // no words: brackets are everywhere
+        return hasWords(line) && !isIn(still) && isIn(committed);
     });
+}
+
+// Of files that are no change any more, those whose changes the commit holds. It has others of a file that was ticked in part.
+QSet<QString> committedWhole(const QSet<QString>& gone, const Changes& leftOut, const QString& hash, const Location& repo) {
+    QSet<QString> files = committedFiles(hash, repo) & gone;
+    files.removeIf([&](const QString& path) {
+        const SeenChange part = leftOut.inPart.value(path);
+        return std::ranges::any_of(part.lines, hasWords) && !isCommittedInPart(path, part, hash, repo);
+    });
+    return files;
 }
 
 QString named(const QStringList& files) {
@@ -101,7 +113,8 @@ void look(AppStore& store, std::shared_ptr<Project> project, const Changes& left
                 for (const auto& [path, seen] : leftOut.inPart.asKeyValueRange())
                     if (!gone.contains(path) && quietly([&] { return isCommittedInPart(path, seen, hash, repo); }))
                         files.append(path);
-                return std::pair(gone.isEmpty() ? QSet<QString>() : quietly([&] { return committedFiles(hash, repo); }), files);
+                const auto whole = [&] { return gone.isEmpty() ? QSet<QString>() : committedWhole(gone, leftOut, hash, repo); };
+                return std::pair(quietly(whole), files);
             });
         }
         const QStringList added = (QSet<QString>(gone) & committed).values(), lost = (gone - committed).values();
