@@ -73,6 +73,22 @@ TEST_F(FileTreeTest, IsWalkedByArrowKeys) {
     EXPECT_EQ(selected(), "d:src/app");
 }
 
+TEST_F(FileTreeTest, HasTheKeyboardBeforeItsFiles) {
+    test::Repository repository;
+    repository.write("a.txt", "1");
+    project = std::make_shared<Project>(repository.location());
+    store->attach(project);
+    store->selectedProjectID.set(project->id);
+    show(FileTreePanel{.project = project}.provide(store.get()), {240, 600});
+    store->window = window.get();
+    store->focusTree();
+    ASSERT_TRUE(test::waitFor([&] { return store->focusedListID() == "tree"; }));
+    project->following.refresh();
+    ASSERT_TRUE(test::waitFor([&] { return has("a.txt"); }));
+    press("↓");
+    EXPECT_EQ(selected(), "f:a.txt");
+}
+
 TEST_F(FileTreeTest, IsFilteredByTyping) {
     test::Repository repository;
     repository.write("src/app/main.c", "1");

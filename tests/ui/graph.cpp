@@ -96,5 +96,14 @@ TEST_F(Graph, IsWorkedByKeyboard) {
     EXPECT_EQ(project->log.query.peek().refs, QStringList("refs/heads/old"));
 }
 
+TEST_F(Graph, HasTheKeyboardBeforeItsCommits) {
+    ASSERT_TRUE(waitFor([&] { return has("Mend 🐛 it") && has("old"); }));
+    press("⇥");
+    ASSERT_TRUE(waitFor([&] { return focusedList(window.get()) == "branches"; }));
+    store->gitGraph->log.peek()->clear();
+    store->gitGraph->focusGraph();
+    EXPECT_TRUE(waitFor([&] { return focusedList(window.get()) == "graph"; }));
+}
+
 }  // namespace
 }  // namespace qorv

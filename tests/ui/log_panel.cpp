@@ -85,6 +85,22 @@ TEST_F(Log, LeadsFromACommitToItsFilesAndBack) {
     EXPECT_TRUE(shows({"Mend :bug: the log", "Add two files", "Begin"}));
 }
 
+// Whoever goes there while Git reads leaves the text that he was in, and goes on in the list when it has its commits.
+TEST_F(Log, HasTheKeyboardBeforeItsCommits) {
+    show(panel(), {420, 700});
+    store->window = window.get();
+    ASSERT_TRUE(waitFor([&] { return has("Begin"); }));
+    project->log.search("nothing like that");
+    ASSERT_TRUE(shows({}));
+    store->focusList();
+    ASSERT_TRUE(waitFor([&] { return store->focusedListID() == "list"; }));
+    project->log.search("two");
+    ASSERT_TRUE(waitFor([&] { return has("Add two files"); }));
+    EXPECT_EQ(store->focusedListID(), "list");
+    press("↓");
+    EXPECT_EQ(project->log.selectedCommit()->subject, "Add two files");
+}
+
 TEST_F(Log, NarrowsDownByTextAuthorAndBranch) {
     Probe probe(panel(), {420, 700});
     const QStringList all{"Mend :bug: the log", "Add two files", "Begin"};

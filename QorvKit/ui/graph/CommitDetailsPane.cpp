@@ -78,8 +78,7 @@ View CommitDetailsPane::files(const Commit& commit, const CommitDetails* details
     View count = details ? Text(QString::number(details->files.size())).font(pt(10.5)) : nothing;
     View head = HStack({.spacing = 6}, {Text(say("Changed files", "改动的文件")).font(pt(10.5), Semibold), count, Spacer()})
         .color(chrome().textTertiary).padding(12, 0).frame({.height = len(26)});
-    if (!details) return VStack({.spacing = 0}, {head, Busy{.isBusy = true}.expand()}).expand();
-    const auto rows = ChangeTree::fileRows(details->files, "g", 0, true, {});
+    const auto rows = details ? ChangeTree::fileRows(details->files, "g", 0, true, {}) : QList<ChangeRow>();
     const auto open = [this, hash = commit.hash](const ChangeRow& row) { GraphPopup::showInLog(*store, hash, *row.file()); };
     KeyboardList<ChangeRow> list{
         .rows = rows,
@@ -98,7 +97,8 @@ View CommitDetailsPane::files(const Commit& commit, const CommitDetails* details
             return View(ChangeRowView{.row = row, .showDirectory = true}).toolTip(say("Show the diff in the Log", "在“历史”中查看差异"));
         },
     };
-    return VStack({.spacing = 0}, {head, View(list).expand()}).expand();
+    View files = ZStack({View(list).expand(), details ? nothing : Busy{.isBusy = true}.expand()});
+    return VStack({.spacing = 0}, {head, files.expand()}).expand();
 }
 
 }  // namespace qorv

@@ -22,8 +22,9 @@ using namespace view;
 View CommitGraphList::body() {
     const auto log = *store->gitGraph->log;
     if (!log) return nothing;
-    if (!log->commits->isEmpty()) return rows(log);
-    return log->isLoading ? Busy{.isBusy = true}.expand() : emptyState(*log);
+    // The list is there before its commits: whoever goes there has the keyboard.
+    const bool isEmpty = log->commits->isEmpty();
+    return ZStack({rows(log), !isEmpty ? nothing : log->isLoading ? Busy{.isBusy = true}.expand() : emptyState(*log)});
 }
 
 View CommitGraphList::emptyState(const CommitLog& log) const {

@@ -34,7 +34,7 @@ View CommitList::body() {
         .focusToken = store->listFocusToken,
         .name = "list",
         .title = say("Log", "历史"),
-        .home = Home::First,
+        .home = project->log.commits->isEmpty() ? Home::Empty : Home::First,
         .rowHeight = 44,
         .onKey = [this, openFiles](const InputEvent& event, std::optional<int>) {
             if (event.key == Key::Escape) return widen();

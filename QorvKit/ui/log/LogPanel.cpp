@@ -161,9 +161,11 @@ View LogPanel::refsChip() const {
 // ---------------------------------------------------------------------------------------------------- Commits and details
 
 View LogPanel::content() {
-    if (project->log.commits->isEmpty()) return project->log.isLoading ? Busy{.isBusy = true}.expand() : emptyState();
     return SizeReader([this](QSizeF size) {
-        return store->settings.regions.layout == WindowLayout::Preset::listTop ? detailsBeside(size) : detailsBelow(size);
+        const bool isBeside = store->settings.regions.layout == WindowLayout::Preset::listTop;
+        Views parts = project->log.commits->isEmpty() ? Views() : isBeside ? detailsBeside(size) : detailsBelow(size);
+        parts.insert(parts.begin(), list());
+        return isBeside ? HStack({.spacing = 0}, std::move(parts)) : VStack({.spacing = 0}, std::move(parts));
     });
 }
 
@@ -193,16 +195,22 @@ View LogPanel::emptyState() const {
     return EmptyListState("clock", say("No commits", "没有提交"));
 }
 
+// It is there without commits, too: whoever goes there while they are read has the keyboard.
 View LogPanel::list() const {
+    const bool isEmpty = project->log.commits->isEmpty();
+    View state = !isEmpty ? nothing : project->log.isLoading ? Busy{.isBusy = true}.expand() : emptyState();
     const auto& problem = *project->log.problem;
     View note = HStack({.spacing = 6}, {
         Symbol("exclamationmark.triangle", pt(10)),
         Text(say("Git stopped reading here: ", "Git 读到这里就中断了：") + problem.value_or(QString())).lines(3).expandWidth(Align::Left),
     }).font(pt(11)).color(chrome().textSecondary).padding(14, 6);
-    return VStack({.spacing = 0}, {View(CommitList{.project = project}).expand(), problem ? note : nothing}).expand();
+    return VStack({.spacing = 0}, {
+        ZStack({View(CommitList{.project = project}).expand(), state}).expand(),
+        problem && !isEmpty ? note : nothing,
+    }).expand();
 }
 
-View LogPanel::detailsBelow(QSizeF size) {
+Views LogPanel::detailsBelow(QSizeF size) {
     const double least = len(120), usual = len(260);
     const double row = len(44);
     const double most = std::max(least, std::floor(size.height() - 1 - 2.5 * row));      // two rows and a half stay
@@ -214,16 +222,12 @@ View LogPanel::detailsBelow(QSizeF size) {
         .range = {least, most},
         .onDoubleClick = [this] { store->settings.history.logDetailsHeight.set({}); },
     };
-    return VStack({.spacing = 0}, {
-        list(),
-        handle,
-        View(CommitDetail{.project = project, .height = height}).frame({.height = height}),
-    });
+    return {handle, View(CommitDetail{.project = project, .height = height}).frame({.height = height})};
 }
 
 static constexpr double leastDetailsWidth = 300;
 
-View LogPanel::detailsBeside(QSizeF size) {
+Views LogPanel::detailsBeside(QSizeF size) {
     const double most = std::max(size.width() - 320, leastDetailsWidth);
     const double width = std::min(std::max(*store->settings.history.logDetailsWidth, leastDetailsWidth), most);
     DividerGrip grip{
@@ -231,11 +235,7 @@ View LogPanel::detailsBeside(QSizeF size) {
         .color = chrome().border,
         .onDrag = [=, this](std::optional<double> right) { resizeDetails(right, width, most); },
     };
-    return HStack({.spacing = 0}, {
-        list(),
-        grip,
-        View(CommitDetail{.project = project, .height = size.height()}).frame({.width = width}),
-    });
+    return {grip, View(CommitDetail{.project = project, .height = size.height()}).frame({.width = width})};
 }
 
 void LogPanel::resizeDetails(std::optional<double> right, double shown, double most) {

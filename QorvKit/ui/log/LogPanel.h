@@ -27,8 +27,8 @@ struct LogPanel : Component {
     View content();
     View emptyState() const;
     View list() const;
-    View detailsBelow(QSizeF size);
-    View detailsBeside(QSizeF size);
+    Views detailsBelow(QSizeF size);
+    Views detailsBeside(QSizeF size);
     void resizeDetails(std::optional<double> right, double shown, double most);
     void showBranchMenu() const;
     void pickAuthor(const std::optional<LogAuthor>&) const;

@@ -72,7 +72,7 @@ View FileTree::body() {
         .focusToken = store->treeFocusToken,
         .name = "tree",
         .title = say("Files", "文件"),
-        .home = Home::Spare,
+        .home = rows.isEmpty() ? Home::Empty : Home::Spare,
         .rowHeight = rowHeight,
         .onKey = [this](const InputEvent& event, const TreeRow* row) { return handleKey(event, row); },
         .onClick = [this](const TreeRow& row) {

@@ -23,7 +23,7 @@ View FileTreePanel::body() {
     const auto rows = project->files.rows();
     return VStack({.spacing = 0}, {
         head(rows),
-        project->files.index ? files(rows) : Busy{.isBusy = project->files.isLoading}.expand(),
+        files(rows),
     }).onAppear([this] { project->files.reload(); })
         .onChange(*project->files.filter, [this](const QString& before) { filterChanged(before); });
 }
@@ -69,11 +69,12 @@ Menu FileTreePanel::followMenu() const {
     return {{.title = say("Always Select Opened File", "始终定位打开的文件"), .run = toggle, .checked = follows}};
 }
 
-// The list stays while nothing is found: it has the keyboard, and the user goes on typing.
+// The list is there before its files, and stays while nothing is found: it has the keyboard, and the user goes on typing.
 View FileTreePanel::files(const QList<TreeRow>& rows) {
     const bool isFiltering = !trimBlanks(*project->files.filter).isEmpty();
-    View none = isFiltering ? noFilesMatch()
-                            : EmptyListState("folder", say("No files", "没有文件"));
+    View none = !project->files.index ? Busy{.isBusy = project->files.isLoading}.expand()
+        : isFiltering                 ? noFilesMatch()
+                                      : EmptyListState("folder", say("No files", "没有文件"));
     return ZStack({
         FileTree{.project = project, .rows = rows, .isFiltering = isFiltering},
         rows.isEmpty() && !*project->files.isFiltering ? none.clickThrough() : nothing,
