@@ -45,7 +45,7 @@ struct ChangedFilesTest : UiTest {
     }
     bool hasFilter() const {
         has({});
-        return !window->findChildren<QLineEdit*>().isEmpty();
+        return std::ranges::any_of(window->findChildren<QLineEdit*>(), &QWidget::isVisible);
     }
     void select(const QString& row) {
         project->selectedChangeID.set(row);
@@ -167,6 +167,25 @@ TEST_F(ChangedFilesTest, GetAFilterOnceTheyAreMany) {
     EXPECT_TRUE(has("No files match"));
     list({{.path = "a"}});
     EXPECT_TRUE(has("No files match") && hasFilter()) << "the field is the way back";
+}
+
+TEST_F(ChangedFilesTest, KeepTheFilterForWhoeverWritesInIt) {
+    QList<FileChange> changes;
+    for (int i = 1; i <= 9; i++) changes.append({.path = QString("file%1").arg(i)});
+    list(changes);
+    ASSERT_TRUE(hasFilter());
+    giveFocus(window->findChild<QLineEdit*>());
+    list({});                                      // a test run that puts all changes aside
+    ASSERT_TRUE(hasFilter());
+    robot::type(window.get(), "a");
+    EXPECT_EQ(project->changes.asked.peek().filter, "a");
+    press("⌫");
+    list({{.path = "a"}});
+    EXPECT_TRUE(hasFilter());
+    press("↩");                                    // into the list
+    ASSERT_TRUE(test::waitFor([&] { return has({}), focusName(window.get()) == "list"; }));
+    list({{.path = "a"}, {.path = "b"}});
+    EXPECT_FALSE(hasFilter());
 }
 
 // Their rows take a moment. Until then nothing is done to a file that the list still hides.

@@ -18,8 +18,6 @@ using Kind = FileChange::Kind;
 
 namespace {
 
-constexpr int mostWithoutFilter = 8;
-
 // Stands by itself, so that a move of the selection builds only the rows in sight anew.
 struct SelectionFollower : Component {
     std::shared_ptr<Project> project;
@@ -36,12 +34,10 @@ struct SelectionFollower : Component {
 View ChangedFiles::body() {
     const ChangesShown& shown = list->listed();
     const auto& changes = shown.of.changes();
-    const bool filters = changes.size() > mostWithoutFilter || !shown.of.filter.isEmpty();
     const Binding<QString> text([project = project, list = list] { return list->asked->filter; },
                                 [project = project](const QString& part) { project->filterFiles(part); });
-    View filter = FileFilter{.text = text, .focusRows = [this] { store->focusList(); }};
     return VStack({.spacing = 0}, {
-        filters ? filter.padding({.left = 8, .top = 8, .right = 8, .bottom = 2}) : nothing,
+        LongListFilter{.count = changes.size(), .text = text, .focusRows = [this] { store->focusList(); }},
         // An empty list has the keyboard, too: whoever has gone there types into no text that he has left.
         ZStack({rows(shown.rows), changes.isEmpty() ? whenEmpty : shown.rows.isEmpty() ? noFilesMatch() : nothing}),
     }).background(SelectionFollower{.project = project, .selection = selection, .onSelect = onSelect}.id(project->id));

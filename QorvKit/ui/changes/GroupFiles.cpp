@@ -22,8 +22,6 @@ using namespace view;
 
 namespace {
 
-constexpr int mostWithoutFilter = 8;
-
 // Stands by itself, so that a move of the selection builds only the rows in sight anew.
 struct GroupFollower : Component {
     Provided<AppStore> store = {};
@@ -51,13 +49,9 @@ const ChangeRow* rowAround(const ChangeRow& row, const QList<ChangeRow>& rows) {
 }  // namespace
 
 View GroupFiles::body() {
-    auto& filter = store->groupFilter;
     const GroupShown& shown = list->listed();
-    const bool filters = shown.count() > mostWithoutFilter || !shown.of.filter.isEmpty();
     return VStack({.spacing = 0}, {
-        filters ? View(FileFilter{.text = filter, .focusRows = [this] { store->focusList(); }})
-                      .padding({.left = 8, .top = 8, .right = 8, .bottom = 2})
-                : nothing,
+        LongListFilter{.count = shown.count(), .text = store->groupFilter, .focusRows = [this] { store->focusList(); }},
         ZStack({rows(), !shown.rows.isEmpty() ? nothing : shown.count() > 0 ? noFilesMatch() : emptyState()}),
     }).background(GroupFollower{});
 }

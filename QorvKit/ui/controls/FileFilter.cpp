@@ -7,7 +7,19 @@
 namespace qorv {
 
 View FileFilter::body() {
-    return inBox({.text = text, .placeholder = say("Filter files", "筛选文件"), .symbol = "line.3.horizontal.decrease"}, focusRows);
+    return inBox({.text = text,
+                  .placeholder = say("Filter files", "筛选文件"),
+                  .symbol = "line.3.horizontal.decrease",
+                  .onFocusChange = onFocusChange},
+                 focusRows);
+}
+
+View LongListFilter::body() {
+    constexpr int mostWithout = 8;
+    if (text.get().isEmpty() && count <= mostWithout && !*isBeingWritten) return view::nothing;
+    const auto follow = [this](bool has) { *isBeingWritten = has; };
+    return View(FileFilter{.text = text, .focusRows = focusRows, .onFocusChange = follow})
+        .padding({.left = 8, .top = 8, .right = 8, .bottom = 2});
 }
 
 View noFilesMatch() { return EmptyListState("line.3.horizontal.decrease.circle", say("No files match", "没有匹配的文件")); }

@@ -10,6 +10,18 @@ namespace qorv {
 struct FileFilter : Component {
     Binding<QString> text;
     Action focusRows;
+    std::function<void(bool)> onFocusChange = {};
+
+    View body();
+};
+
+// The same above a list that needs it only while it is long. Whoever writes in it keeps it; it goes with the next change of the
+// list then, and not at once, since the rows would move under the pointer.
+struct LongListFilter : Component {
+    qsizetype count;                               // of all files
+    Binding<QString> text;
+    Action focusRows;
+    view::Own<bool> isBeingWritten = {};
 
     View body();
 };

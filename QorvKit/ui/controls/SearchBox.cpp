@@ -33,6 +33,7 @@ View SearchBox::body() {
                 default: return false;
             }
         },
+        .onFocusChange = onFocusChange,
     };
     Views row{Symbol(symbol, pt(size - 1), Medium).color(chrome().textTertiary), View(field).frame({.height = len(size + 8)})};
     row.insert(row.end(), beside.begin(), beside.end());

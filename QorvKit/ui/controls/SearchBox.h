@@ -17,6 +17,7 @@ struct SearchBox : Component {
     std::function<void(int step)> onMove = {};     // -1, +1, -10 or +10 rows
     Action onSubmit = {}, onCancel = {};           // none: the key climbs to the window
     std::function<void(bool back)> onTab = {};     // none: Tab goes to the next control
+    std::function<void(bool)> onFocusChange = {};
     Views beside = {};                             // scopes, switches, a spinner
 
     View body();
