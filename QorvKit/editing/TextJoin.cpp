@@ -212,8 +212,13 @@ std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QS
     // Beside much that is new an empty line finds another partner, and lines seem to be gone that only stand elsewhere.
     constexpr qsizetype mostText = 100'000;
     const auto isLong = [](const QStringList& lines) { return lines.join(QString()).size() > mostText; };
-    const bool isContested = std::ranges::find(result, TheirChange::Kind::Contested, &TheirChange::kind) != result.end();
-    if (!isContested || isLong(ours) || isLong(theirs)) return result;
+    const auto takesAway = [&](const QStringList& version, const QList<Hunk>& changes) {
+        return std::ranges::any_of(changes, [&](const Hunk& hunk) {
+            return hunk.leftCount > 0 && !additions(base.mid(hunk.leftStart, hunk.leftCount).join(u'\n'),
+                                                    version.mid(hunk.rightStart, hunk.rightCount).join(u'\n'));
+        });
+    };
+    if (own.isEmpty() || isLong(ours) || isLong(theirs) || !(takesAway(ours, own) || takesAway(theirs, other))) return result;
     const auto both = withBothAdditions(base, ours, theirs, 0);
     return both ? *both : result;
 }

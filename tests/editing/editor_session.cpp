@@ -4,6 +4,8 @@
 #include "support/print.h"
 #include "support/random_text.h"
 
+#include <QRegularExpression>
+
 #include <gmock/gmock.h>
 
 namespace qorv {
@@ -288,6 +290,39 @@ TEST_F(Joining, KeepsWhatBothHaveAdded) {
         EXPECT_EQ(saved(*session), joined.remove('|'));
         EXPECT_EQ(undone(), one.undone.value_or(one.theirs));
         EXPECT_EQ(redone(), joined);
+    }
+}
+
+// Also beside empty and equal lines, of which nobody can tell which are the old ones.
+TEST_F(Joining, LosesAndMovesNoWordWhereBothOnlyAdd) {
+    test::Random random(7);
+    const QRegularExpression added("[mt]\\d+_");
+    int number = 0;
+    const auto withMore = [&](QString text, const char* whose) {
+        for (int times = test::upTo(4, random); times >= 0; --times) {
+            const QString word = QString("%1%2_").arg(whose).arg(++number);
+            const QString behind[] = {' ' + word, '\n' + word, "\n\n" + word, '\n' + word + ' '};
+            const QString front[] = {word + ' ', word + '\n'};
+            qsizetype at = test::upTo(int(text.size()), random);
+            while (at < text.size() && !text[at].isSpace()) ++at;
+            const bool isStart = at == 0 || text[at - 1].isSpace();
+            text.insert(at, isStart ? front[test::upTo(1, random)] : behind[test::upTo(3, random)]);
+        }
+        return text;
+    };
+    for (int round = 0; round < 5000; ++round) {
+        const QString base = test::randomLines(8, random).join('\n');
+        const QString ours = withMore(base, "m"), theirs = withMore(base, "t");
+        open(base.toUtf8());
+        session->edit({{0, 0}, session->positionAtOffset(int(base.size())), ours}, Kind::other, {});
+        const bool isWhole = join(theirs.toUtf8());
+        QString joined = saved(*session);
+        const std::string texts = QStringList{base, ours, theirs, joined}.join("\n-- then\n").toStdString();
+        ASSERT_TRUE(isWhole) << texts;
+        for (const QString& text : {ours, theirs})
+            for (const auto& word : added.globalMatch(text)) ASSERT_EQ(joined.count(word.captured()), 1) << texts;
+        const auto visible = [&](QString text) { return text.remove(added).remove(QRegularExpression("\\s")); };
+        ASSERT_EQ(visible(joined), visible(base)) << texts;
     }
 }
 
