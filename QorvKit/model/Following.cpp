@@ -3,6 +3,7 @@
 #include "git/Files.h"
 #include "git/Repositories.h"
 #include "git/history/LastCommit.h"
+#include "git/status/FilesAside.h"
 #include "git/status/StaleIndex.h"
 #include "model/ChangeList.h"
 #include "model/ChosenInside.h"
@@ -79,7 +80,8 @@ Task<> Following::reload() {
     std::optional<QString> problem;
     try {
         RepoStatus next = co_await readStatus();
-        if (project.work->timesStill() == timesStillBefore) co_await takeIn(std::move(next));
+        if (co_await lacksWhatIsAside(next)) changedMeanwhile = true;
+        else if (project.work->timesStill() == timesStillBefore) co_await takeIn(std::move(next));
     } catch (const Error& error) {
         problem = error.text;
     }
@@ -124,6 +126,12 @@ Task<RepoStatus> Following::readStatus() {
     });
     if (seconds() - begun > 0.3) freshenIndex();
     co_return next;
+}
+
+// Git in a terminal may have put changes aside a moment ago, for a rebase or a hook, and `GitElsewhere` does not know yet.
+Task<bool> Following::lacksWhatIsAside(const RepoStatus& next) const {
+    if (next.changes.size() >= project.status.peek().changes.size()) co_return false;
+    co_return co_await background([repo = project.url] { return Git::filesAside(repo) == Git::FilesAside::Yes; });
 }
 
 Task<> Following::takeIn(RepoStatus next) {

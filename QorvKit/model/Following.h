@@ -48,6 +48,7 @@ class Following {
    private:
     Task<> reload();
     Task<RepoStatus> readStatus();
+    Task<bool> lacksWhatIsAside(const RepoStatus&) const;
     Task<> takeIn(RepoStatus next);
     Task<> findGitDirectory();
     void countLines();

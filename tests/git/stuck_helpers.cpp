@@ -19,10 +19,9 @@ using namespace std::chrono_literals;
 
 struct StuckHelpers : testing::Test {
     const test::Repository repo;
-    const std::shared_ptr<process::Helpers> helpers = std::make_shared<process::Helpers>();
 
-    // As soon as the helper is seen; more than once for those that don't listen.
-    std::jthread stop(const QString& name, int times) const { return stop(name, times, helpers); }
+    // As soon as the helper is seen; more than once for those that don't listen. Each command needs `helpers` of its own, since
+    // these go on naming the last one that they have seen.
     static std::jthread stop(const QString& name, int times, std::shared_ptr<process::Helpers> helpers) {
         return std::jthread([=] {
             for (int waits = 0; waits < 1000 && helpers->running() != name; waits++) std::this_thread::sleep_for(10ms);
@@ -41,7 +40,8 @@ TEST_F(StuckHelpers, LeaveTheBranchCheckedOutWhenTheyAreHooks) {
         repo.write(".git/hooks/post-checkout",
                    listens ? "#!/bin/sh\nsleep 60\n" : "#!/bin/sh\ntrap '' INT\nsleep 60\nsleep 60\n");
         chmod(repo.path(".git/hooks/post-checkout").toUtf8(), 0755);
-        const auto stopping = stop("post-checkout", listens ? 1 : 2);
+        const auto helpers = std::make_shared<process::Helpers>();
+        const auto stopping = stop("post-checkout", listens ? 1 : 2, helpers);
         const process::HelperScope scope(helpers);
         const QString branch = listens ? "one" : "two";
         const Git::HookFailure hook = Git::switchToNewBranch(branch, {}, repo.location());
@@ -57,9 +57,9 @@ TEST_F(StuckHelpers, AreSeenAndStoppedOnAHostToo) {
     for (const char* shell : {test::hostShells[0], test::hostShells[2]}) {
         SCOPED_TRACE(shell);
         const test::Host host({.shell = shell});
-        const auto watched = std::make_shared<process::Helpers>();
-        const auto stopping = stop("post-checkout", 1, watched);
-        const process::HelperScope scope(watched);
+        const auto helpers = std::make_shared<process::Helpers>();
+        const auto stopping = stop("post-checkout", 1, helpers);
+        const process::HelperScope scope(helpers);
         const QString branch = "b" + QString::number(host.target().port.value_or(0));
         const Git::HookFailure hook = Git::switchToNewBranch(branch, {}, host.location(repo.path()));
         EXPECT_TRUE(hook && hook->wasStopped);
@@ -77,7 +77,8 @@ TEST_F(StuckHelpers, LeaveEverythingAsItWasWhenTheyAreFilters) {
     repo.write("z", "own\n");
     repo.git({"config", "filter.far.smudge", "sleep 60"});
     repo.git({"config", "filter.far.required", "true"});
-    const auto stopping = stop("sleep", 1);
+    const auto helpers = std::make_shared<process::Helpers>();
+    const auto stopping = stop("sleep", 1, helpers);
     const process::HelperScope scope(helpers);
     EXPECT_THROW(Git::switchBranch("pictures", repo.location()), Git::Failure);
     EXPECT_EQ(repo.git({"branch", "--show-current"}), "main");

@@ -12,9 +12,11 @@
 #include "store/sync/Pushing.h"
 
 #include <future>
+#include <thread>
 
 using namespace qorv;
 using namespace qorv::test;
+using namespace std::chrono_literals;
 
 // Ends with the repository, too: a test may be killed.
 constexpr char waitForGo[] = "while [ -d .git -a ! -e .git/go ]; do sleep 0.01; done";
@@ -25,11 +27,12 @@ struct Hooks : Commits {
     void edit(const QString& path) {
         project->selectedChangeID.set("f:" + path);
         Viewing::followSelectedChange(*store, *project);
-        ASSERT_TRUE(waitFor([&] {
-            return store->viewer->editor && store->viewer->editor->path == path && !store->viewer->isLoading;
-        }));
+        ASSERT_TRUE(waitFor([&] { return canType() && store->viewer->editor->path == path; }));
     }
+    // Not while a refresh that has seen the files of a moment ago loads the shown one anew.
+    bool canType() const { return store->viewer->editor && !store->viewer->isLoading; }
     void type(const QString& text) const {
+        ASSERT_TRUE(waitFor([&] { return canType(); }));
         container.canvas->placeCaret(0, 0);
         EditorSession& editor = *store->viewer->editor;
         editor.change(0, [&] {
@@ -48,6 +51,12 @@ struct Hooks : Commits {
         project->commitMessage.set("One");
         Committing::commit(*store);
         ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")); }));
+    }
+    // By a Git that this process has not started itself: such a one counts as ours.
+    std::future<int> commitOutside() const {
+        return std::async(std::launch::async, [this] {
+            return repository.status({"-c", "alias.outside=!git commit -qm Outside a; exit $?", "outside"});
+        });
     }
     void goOn() const {
         repository.write(".git/go", "");
@@ -157,7 +166,6 @@ TEST_F(Hooks, AreKnownUnderAnyName) {
         addHook(hook, "exec sh .git/manager\n");
         auto terminal = std::async(std::launch::async, [&] { return repository.status(command); });
         ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")) && project->work->isStill(); }));
-        ASSERT_TRUE(waitFor([&] { return store->viewer->editor && !store->viewer->isLoading; }));
         type("typed ");
         typed.prepend("typed ");
         EXPECT_EQ(store->viewer->typed->save(), TextState::waits);
@@ -169,15 +177,28 @@ TEST_F(Hooks, AreKnownUnderAnyName) {
     }
 }
 
+// A refresh may read the files before anybody has noticed that Git works there.
+TEST_F(Hooks, KeepWhatTheyPutAsideInTheList) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
+    addHookThatPutsAside("b");
+    project->following.stopWatching();
+    auto terminal = commitOutside();
+    while (!files::exists(repository.path(".git/waiting"))) std::this_thread::sleep_for(10ms);
+    project->following.refresh();
+    EXPECT_TRUE(waitFor([&] { return project->work->isStill(); }));
+    EXPECT_EQ(project->allChanges().size(), 2);
+    repository.write(".git/go", "");
+    EXPECT_EQ(terminal.get(), 0);
+    EXPECT_TRUE(waitFor([&] { return project->allChanges().size() == 1; }));
+}
+
 TEST_F(Hooks, MayHavePutFilesAsideBeforeTheirRepositoryIsOpened) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
     addHookThatPutsAside("b");
     project->following.stopWatching();
     const double stopped = seconds();
     waitFor([&] { return seconds() - stopped > 0.2; });        // it may still be looking
-    auto terminal = std::async(std::launch::async, [&] {
-        return repository.status({"-c", "alias.outside=!git commit -qm Outside a; exit $?", "outside"});
-    });
+    auto terminal = commitOutside();
     ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")); }));
     EXPECT_FALSE(project->work->isStill());
     project->following.startWatching();
