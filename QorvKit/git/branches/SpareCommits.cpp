@@ -12,9 +12,9 @@ static void runScript(const QString& script, const SpareCommits& spare, const QS
     runData(QStringList{"-c", alias, "spare-commits", hostPath(spare->folder.url)} + arguments, repo);
 }
 
-// They are rarely needed, so they are packed fast and not tightly.
-static const QString save = R"sh(git rev-list --objects "$@" >"$folder/names" &&
-    git pack-objects --quiet --window=0 --compression=1 --stdout <"$folder/names" >"$folder/pack")sh";
+// They are rarely needed, so they are packed fast and not tightly. `pack-objects` reads only folders that differ, `rev-list` all.
+static const QString save = R"sh(git rev-parse "$@" >"$folder/tips" &&
+    git pack-objects --revs --quiet --window=0 --compression=1 --stdout <"$folder/tips" >"$folder/pack")sh";
 
 static SpareCommits spareCommits(const QStringList& revisions, const Location& repo) {
     const Shield shield;
