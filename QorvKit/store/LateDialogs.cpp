@@ -1,6 +1,8 @@
 #include "store/LateDialogs.h"
 
+#include "platform/tasks/tasks.h"
 #include "platform/tasks/timers.h"
+#include "platform/tasks/until.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/CommandKeys.h"
@@ -140,7 +142,16 @@ void LateDialogs::keep(Waiting late) {
     const QString how = keys.isEmpty() ? say("waits at the foot of the window", "在窗口底部等待")
                                        : fill(say("%1 opens it", "按 %1 打开"), keys);
     view::announce(store.window, titleOf(late) + say(", ", "，") + how);
+    followWhetherOver(late);
     waiting.modify([&](auto& all) { all.append(std::move(late)); });
+}
+
+void LateDialogs::followWhetherOver(const Waiting& late) {
+    if (!late.request.isOver) return;
+    spawn(store.weak_from_this(), [this, id = late.id, isOver = late.request.isOver]() -> Task<> {
+        co_await until([&] { return isOver() || std::ranges::find(*waiting, id, &Waiting::id) == waiting->end(); });
+        cancel(id);
+    });
 }
 
 std::optional<LateDialogs::Waiting> LateDialogs::take(int id) {

@@ -66,6 +66,7 @@ class LateDialogs {
     bool mustWait(const Waiting&) const;
     void show(Waiting);
     void keep(Waiting);
+    void followWhetherOver(const Waiting&);
     std::optional<Waiting> take(int id);
     void waitAgain();
     void cancelOpen();

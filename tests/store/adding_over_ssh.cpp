@@ -119,7 +119,7 @@ TEST_F(AddingOverSSHTest, ActionsWorkThereAsHere) {
     refresh(there);
     Operations::proceed(*store, there);
     settle();
-    EXPECT_EQ(toast(), "Done");
+    EXPECT_EQ(toast(), "The rebase is done");
     EXPECT_EQ(repository.git({"log", "--format=%s", "-2"}), "Mine\nTheir a");
 
     const test::Folder place;

@@ -134,10 +134,13 @@ TEST_F(Rewriting, PutsChangesBackOnlyAtTheEndAndTellsIfTheyClash) {
     run(Merging::rebase, Merging::Target{"refs/heads/side", "side"});
     confirm();                                     // with a stash
     EXPECT_EQ(dialog(), "The rebase stopped at conflicts");
+    const auto isOver = store->dialog.peek()->isOver;
+    EXPECT_FALSE(isOver());
     store->answerDialog(true);
     resolve("a", "both\n");
+    EXPECT_TRUE(isOver());
     run(Operations::proceed);
-    EXPECT_EQ(dialog(), "Done · your local changes clash with it");
+    EXPECT_EQ(dialog(), "The rebase is done · your local changes clash with it");
     EXPECT_EQ(project->status.peek().conflictCount(), 1);
     EXPECT_FALSE(project->status.peek().operation);
 }
@@ -180,7 +183,7 @@ TEST_F(Rewriting, TellsAFailureFromAnEmptyCommit) {
     repository.git({"config", "--unset", "commit.gpgSign"});
     store->answerDialog(true);
     run(Operations::proceed);
-    EXPECT_EQ(toast(), "Done");
+    EXPECT_EQ(toast(), "The cherry-pick is done");
 }
 
 TEST_F(Rewriting, PutsLocalChangesAsideAndTellsWhichClash) {
@@ -226,7 +229,7 @@ TEST_F(Rewriting, IsNotDoneWhereARebaseStandsAtTheNextCommit) {
     EXPECT_FALSE(store->toastAction.peek());
     run(Operations::proceed);
     run(Operations::proceed);
-    EXPECT_EQ(toast(), "Done");
+    EXPECT_EQ(toast(), "The rebase is done");
 }
 
 TEST_F(Rewriting, AsksBeforeARebaseLosesWhatOnlyMergesHave) {

@@ -292,6 +292,18 @@ TEST_F(Dialogs, GoWhenTheyNoLongerMatter) {
     EXPECT_EQ(store->lateDialogs->waiting.peek().size(), 2);
 }
 
+// How to settle conflicts, which somebody has settled before he came to read it.
+TEST_F(Dialogs, GoWhenWhatTheyTellOfIsOver) {
+    begin();
+    Observed<bool> isOver = false;
+    robot::type(window.get(), "a");
+    const ErrandScope whose(Errand::unasked());
+    store->presentDialog({.title = "It stopped", .confirmTitle = "OK", .isOver = [&] { return *isOver; }});
+    EXPECT_EQ(store->lateDialogs->waiting.peek().size(), 1);
+    isOver.set(true);
+    EXPECT_TRUE(test::waitFor([&] { return store->lateDialogs->waiting.peek().isEmpty(); }));
+}
+
 // Who asks once more is told how things are now. What was told before must not come back once that is answered.
 TEST_F(Dialogs, TakeThePlaceOfWhatTheyMakeUntrue) {
     begin();

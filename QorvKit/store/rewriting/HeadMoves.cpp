@@ -96,6 +96,8 @@ QString howToGoOn(const Failed& failed, const Halt& halt) {
                "点列表上方的“继续”再试一次，或“中止”回到开始之前。");
 }
 
+bool isUnderWay(const RepoStatus& status) { return status.operation.has_value(); }
+
 QString haltTitle(const Failed& failed, const Halt& halt) {
     if (halt.stop && halt.stop->reason == Reason::notApplied)
         return fill(say("“%1” could not be applied", "无法应用“%1”"), halt.stop->what);
@@ -105,7 +107,7 @@ QString haltTitle(const Failed& failed, const Halt& halt) {
 }
 
 // By `rerere`, which knows how the user has settled them before.
-void tellSettled(AppStore& store, const Failed& failed, const Halt& halt) {
+void tellSettled(AppStore& store, Project& project, const Failed& failed, const Halt& halt) {
     const QString next = failed.operation == RepoOperation::merge
                              ? say("Look at the files, then commit to finish the merge, or Abort above the list to go back.",
                                    "请看一下这些文件，然后提交即可完成合并；或点列表上方的“中止”回到开始之前。")
@@ -116,17 +118,19 @@ void tellSettled(AppStore& store, const Failed& failed, const Halt& halt) {
         .title = say("All conflicts are settled, as you have done it before", "所有冲突都已按你以前的方式解决"),
         .message = next + aboutOwnEdits(failed, halt),
         .confirmTitle = say("OK", "确定"),
+        .isOver = Operations::onceGone(project, isUnderWay),
     });
 }
 
-void reportHalt(AppStore& store, const Failed& failed, const Halt& halt) {
+void reportHalt(AppStore& store, Project& project, const Failed& failed, const Halt& halt) {
     if (!halt.unmerged.isEmpty()) {
         GraphPopup::close(store);                  // the files are below it
         const QString title = failed.stoppedTitle.isEmpty() ? stoppedTitle(failed.operation) : failed.stoppedTitle;
-        return Operations::showConflictHelp(store, title, afterConflicts(failed.operation) + aboutOwnEdits(failed, halt));
+        return Operations::showConflictHelp(store, project, title,
+                                            afterConflicts(failed.operation) + aboutOwnEdits(failed, halt));
     }
     if (!halt.isEmptyCommit || failed.operation == RepoOperation::merge) {
-        if (Git::says(failed.problem.text, Git::Said::conflict)) return tellSettled(store, failed, halt);
+        if (Git::says(failed.problem.text, Git::Said::conflict)) return tellSettled(store, project, failed, halt);
         return store.showError(haltTitle(failed, halt), failed.problem, howToGoOn(failed, halt) + aboutOwnEdits(failed, halt));
     }
     store.presentDialog({
@@ -139,6 +143,7 @@ void reportHalt(AppStore& store, const Failed& failed, const Halt& halt) {
                    aboutOwnEdits(failed, halt),
         .output = failed.problem.text,
         .confirmTitle = say("OK", "确定"),
+        .isOver = Operations::onceGone(project, isUnderWay),
     });
 }
 
@@ -191,7 +196,7 @@ Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) 
     if (failed.problem.code == SSHError::mayBeDone) co_return store.showError(failed.title, failed.problem);
     const auto directory = project->gitDirectory.value_or(project->url.child(".git"));
     const auto halt = co_await Activity::attempt([directory, repo = project->url] { return haltOf(directory, repo); });
-    if (halt && *halt) co_return reportHalt(store, failed, **halt);
+    if (halt && *halt) co_return reportHalt(store, *project, failed, **halt);
     // What Git does not know cannot be put aside; its message names the files.
     if (Git::isBlockedByLocalChanges(failed.problem.text) && !Git::areUnknownFilesInTheWay(failed.problem.text))
         co_return reportBlocked(store, failed);

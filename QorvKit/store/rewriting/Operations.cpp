@@ -17,7 +17,15 @@
 
 namespace qorv::Operations {
 
-void showConflictHelp(AppStore& store, const QString& title, const QString& next) {
+std::function<bool()> onceGone(Project& project, std::function<bool(const RepoStatus&)> isThere) {
+    return [isThere = std::move(isThere), kept = project.shared_from_this(), wasThere = false]() mutable {
+        const bool is = isThere(*kept->status);
+        wasThere |= is;
+        return wasThere && !is;
+    };
+}
+
+void showConflictHelp(AppStore& store, Project& project, const QString& title, const QString& next) {
     const QString help = say("The files in conflict are marked in the Changes list. "
                              "Open one to pick a side for each conflict, then mark it resolved.",
                              "冲突的文件已在变更列表中标出。打开文件为每处冲突选择保留哪一边，然后标记为已解决。");
@@ -28,10 +36,11 @@ void showConflictHelp(AppStore& store, const QString& title, const QString& next
         .message = next.isEmpty() ? help : help + "\n\n" + next,
         .confirmTitle = say("OK", "确定"),
         .onConfirm = [&store] {
-            if (store.popup.peek() == Popup::gitGraph) store.closePopup(false);
-            Comparisons::endComparison(store);     // which stands in place of that list
-            Viewing::showTab(store, ProjectTab::changes);
-        },
+        if (store.popup.peek() == Popup::gitGraph) store.closePopup(false);
+        Comparisons::endComparison(store);     // which stands in place of that list
+        Viewing::showTab(store, ProjectTab::changes);
+    },
+        .isOver = onceGone(project, [](const RepoStatus& status) { return status.conflictCount() > 0; }),
     });
 }
 
@@ -101,7 +110,8 @@ void proceed(AppStore& store, Project& project) {
                                  .title = fill(say("Could not continue the %1", "无法继续%1"), operationName(operation))};
         failed.stoppedTitle = say("Stopped at more conflicts", "又在冲突处停下了");
         const auto step = [=](const Location& repo) { WorkingTree::continueWith(ticked, operation, repo); };
-        co_await go(store, kept, failed, step, say("Done", "已完成"));
+        // With its name: long afterwards the menu offers to undo just that.
+        co_await go(store, kept, failed, step, fill(say("The %1 is done", "%1已完成"), operationName(operation)));
     });
 }
 

@@ -4,10 +4,13 @@
 
 #include <QStringList>
 
+#include <functional>
+
 namespace qorv {
 
 class AppStore;
 class Project;
+struct RepoStatus;
 
 namespace Operations {
 
@@ -16,7 +19,10 @@ void skip(AppStore&, Project&);                    // the commit at which it has
 void confirmAbort(AppStore&, Project&);
 
 // What to do about conflicts, however they came about. `next` tells what comes after that.
-void showConflictHelp(AppStore&, const QString& title, const QString& next = {});
+void showConflictHelp(AppStore&, Project&, const QString& title, const QString& next = {});
+
+// For `DialogRequest::isOver`: the repository was seen like that, and no longer is. A dialog may be there before its status.
+std::function<bool()> onceGone(Project&, std::function<bool(const RepoStatus&)> isThere);
 
 }  // namespace Operations
 }  // namespace qorv

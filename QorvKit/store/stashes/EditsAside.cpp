@@ -24,7 +24,7 @@ static void bringBack(AppStore& store, Project& project, const StashEntry& entry
 void tell(AppStore& store, Project& project, const QString& done, const Git::LeftEdits& left) {
     if (!left.unmerged.isEmpty()) {
         const QString title = fill(say("%1 · your local changes clash with it", "%1 · 与本地改动冲突"), done);
-        return Operations::showConflictHelp(store, title, left.stash ? whereTheyAre(*left.stash) : QString());
+        return Operations::showConflictHelp(store, project, title, left.stash ? whereTheyAre(*left.stash) : QString());
     }
     if (!left.stash) return;
     const auto [items, hidden] = DialogRequest::fileItems(left.files, 6);

@@ -99,7 +99,7 @@ Task<> reportClash(AppStore& store, std::shared_ptr<Project> project, StashEntry
     const auto unmerged = co_await Activity::attempt([repo = project->url] { return Git::unmergedFiles(repo); });
     if (unmerged && !unmerged->isEmpty()) {
         endComparison(store, *project, entry);
-        co_return Operations::showConflictHelp(store, say("The stash clashes with your files", "这个贮藏与你的文件有冲突"),
+        co_return Operations::showConflictHelp(store, *project, say("The stash clashes with your files", "这个贮藏与你的文件有冲突"),
                                                say("The stash stays in the list until you drop it.", "这个贮藏会留在列表里，直到你删除它。"));
     }
     const QString title = say("Could not apply the stash", "无法应用贮藏");
