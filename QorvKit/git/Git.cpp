@@ -2,6 +2,7 @@
 
 #include "git/AwayServer.h"
 #include "git/Command.h"
+#include "git/HookDoor.h"
 #include "git/Said.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/stop.h"
@@ -20,6 +21,18 @@ namespace qorv::Git {
 
 namespace {
 
+// These go on for as long as their server takes, and the user with his files; only their hooks may touch them. Whoever runs
+// another change keeps the repository still from its beginning to its end.
+bool leavesFilesAlone(const QStringList& arguments) {
+    const QString command = subcommand(arguments).value_or(QString());
+    return command == "push" || command == "fetch";
+}
+
+// A line was cut, or somebody waits no more: the command goes on there, and nobody may come between.
+void keepStillWithout(const QStringList& arguments, pid_t shell, const Location& folder, const SSHTarget& host) {
+    if (isChange(arguments) && !leavesFilesAlone(arguments) && shell > 0) holdUntilEnded(keepStill(folder), shell, host);
+}
+
 // The network and the configured programs are those of the host, so no proxy and no search path of ours go there.
 SSHSession::GitCommand commandForHost(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const QString command = subcommand(arguments).value_or(QString());
@@ -28,7 +41,8 @@ SSHSession::GitCommand commandForHost(const QStringList& arguments, const Locati
     return {.arguments = leadingOptions() + ours + arguments,
             .environment = withSettings(options.settings, ownVariables(arguments, folder, options)),
             .waitsForIndex = locksIndexInSteps(arguments),
-            .waitsForServer = isNetworkCommand(arguments) && command != "remote"};
+            .waitsForServer = isNetworkCommand(arguments) && command != "remote",
+            .keepStill = leavesFilesAlone(arguments) && !options.startsByItself ? HooksThere::KeepStill(keepStill) : nullptr};
 }
 
 process::Output outputOf(const SSHReply& reply) {
@@ -43,6 +57,10 @@ process::Output runOnHost(const QStringList& arguments, const Location& folder, 
         return outputOf(reply);
     } catch (SSHError& error) {
         if (error.wasSent && isChange(arguments)) error.code = SSHError::mayBeDone;
+        keepStillWithout(arguments, error.shell, folder, host);
+        throw;
+    } catch (const GivenUp& left) {
+        keepStillWithout(arguments, left.shell, folder, host);
         throw;
     }
 }

@@ -9,7 +9,9 @@
 #include "remote/AskingCommand.h"
 
 #include <atomic>
+#include <chrono>
 #include <cstddef>
+#include <future>
 
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -18,7 +20,7 @@ namespace qorv::Git {
 
 namespace {
 
-using KeepStill = std::function<std::shared_ptr<void>(const QString& folder)>;
+using KeepStill = std::function<std::shared_ptr<void>(const Location& tree)>;
 
 struct Door {
     Descriptor waiting;
@@ -39,6 +41,7 @@ Door newDoor() {
 
 // Never closed: workers go on starting Git while the program ends.
 const Door* door = nullptr;
+const KeepStill* keeper = nullptr;
 std::atomic<bool> isOpen = false;
 
 // Hooks begin at the top of their working tree. The user may have come there by a link, and knows it by that name.
@@ -65,7 +68,7 @@ void meet(std::shared_ptr<Descriptor> line, const KeepStill& keepStill) {
     if (getsockopt(line->get(), SOL_SOCKET, SO_PEERCRED, &hook, &size) != 0 || hook.uid != getuid()) return;
     spawn([line, id = hook.pid, keepStill]() -> Task<> {
         const QString folder = co_await background([id] { return workingTreeOf(id); });
-        letGoAtEnd(id, keepStill(folder));
+        letGoAtEnd(id, keepStill(Location::folder(folder)));
         line->close();                             // it may begin
     });
 }
@@ -74,8 +77,9 @@ void meet(std::shared_ptr<Descriptor> line, const KeepStill& keepStill) {
 
 void openHookDoor(KeepStill keepStill) {
     door = new Door(newDoor());
-    if (!door->waiting) return;
+    keeper = new KeepStill(keepStill);
     isOpen = true;
+    if (!door->waiting) return;
     ioThread().post([keepStill = std::move(keepStill)] {
         ioThread().listen(door->waiting.get(), EPOLLIN, [keepStill](unsigned) {
             const auto line = std::make_shared<Descriptor>(accept4(door->waiting.get(), nullptr, nullptr, SOCK_CLOEXEC));
@@ -85,8 +89,17 @@ void openHookDoor(KeepStill keepStill) {
 }
 
 Environment variablesForHooks() {
-    if (!isOpen) return {};
+    if (!isOpen || !door->waiting) return {};
     return {{"QORVEL_HOOKS", door->name}};
+}
+
+std::shared_ptr<void> keepStill(const Location& tree) {
+    if (!isOpen) return {};
+    std::promise<std::shared_ptr<void>> promise;
+    auto still = promise.get_future();
+    onMain([tree, promise = std::move(promise)]() mutable { promise.set_value((*keeper)(tree)); });
+    if (still.wait_for(std::chrono::seconds(10)) != std::future_status::ready) return {};
+    return {nullptr, [held = still.get()](void*) mutable { onMain([held = std::move(held)] {}); }};
 }
 
 }  // namespace qorv::Git

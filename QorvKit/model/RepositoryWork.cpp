@@ -40,7 +40,7 @@ std::shared_ptr<void> atLast(std::function<void()> end) {
 std::shared_ptr<RepositoryWork> RepositoryWork::of(const Location& repository) {
     // Those of a push, say, or of a new worktree: the user goes on with the files meanwhile.
     static std::once_flag heedsHooks;
-    std::call_once(heedsHooks, Git::openHookDoor, [](const QString& tree) { return of(Location::folder(tree))->keepStill(); });
+    std::call_once(heedsHooks, Git::openHookDoor, [](const Location& tree) { return of(tree)->keepStill(); });
     auto& work = places()[repository.projectKey()];
     if (!work) work = std::make_shared<RepositoryWork>();
     return work;

@@ -7,6 +7,7 @@
 #include "platform/text/text.h"
 #include "remote/FullDisk.h"
 #include "remote/FullHosts.h"
+#include "remote/HooksThere.h"
 
 #include <limits>
 #include <map>
@@ -174,19 +175,21 @@ SSHError RemoteShell::loginFailure(bool late) {
 }
 
 SSHReply RemoteShell::exchange(const QByteArray& request, std::optional<std::chrono::milliseconds> patience,
-                               std::function<bool()> isAwaited) {
+                               std::function<bool()> isAwaited, HooksThere* hooks) {
     usable = false;
     this->isAwaited = std::move(isAwaited);
     std::optional<SSHReply> reply;
     const bool isSent = child.write(request);
     const auto deadline = patience ? std::optional(Clock::now() + *patience) : std::nullopt;
-    if (isSent) reply = readReply(deadline);
+    if (isSent) reply = readReply(deadline, hooks);
     if (!reply) {
         const bool late = child.running() && deadline && Clock::now() >= *deadline;
         end(late ? 0s : 1s);
         const QString said = decode(child.errTail());
         const QString why = late ? say("It took too long.", "等待时间过长。") : said.isEmpty() ? connectionClosed() : said;
-        throw SSHError::unanswered(why, target);
+        SSHError error = SSHError::unanswered(why, target);
+        error.shell = process;
+        throw error;
     }
     usable = true;
     if (reply->fullFolder) FullHosts::note(SSHError::noRoom(target, folder));
@@ -196,13 +199,14 @@ SSHReply RemoteShell::exchange(const QByteArray& request, std::optional<std::chr
     return *reply;
 }
 
-std::optional<SSHReply> RemoteShell::readReply(std::optional<Clock::time_point> deadline) {
+std::optional<SSHReply> RemoteShell::readReply(std::optional<Clock::time_point> deadline, HooksThere* hooks) {
     std::optional<QByteArray> line;
     qsizetype chatter = 0;
     do {
         line = readLine(deadline);
         if (line) chatter += line->size() + 1;
         if (chatter > mostChatter) refuse({});
+        if (line && hooks && line->startsWith(HooksThere::says)) child.write(hooks->answer(*line));
     } while (line && !line->startsWith("@@QV "));
     if (!line) return {};
 
@@ -239,7 +243,7 @@ bool RemoteShell::receive(std::optional<Clock::time_point> deadline) {
         if (deadline && Clock::now() >= *deadline) return false;
         if (!isAwaited || isAwaited()) continue;
         end(0s);
-        throw GivenUp();
+        throw GivenUp{{}, process};
     }
 }
 
@@ -276,10 +280,10 @@ process::Exit RemoteShell::end(std::chrono::milliseconds patience) {
     return child.wait();
 }
 
-QByteArray RemoteShell::requestText(const QString& command, const std::optional<QByteArray>& input) {
+QByteArray RemoteShell::requestText(const QString& command, const std::optional<QByteArray>& input, bool tellsOfHooks) {
     QByteArray text = padding;
     if (input) text += "$__qv_b >\"$__qv_d/i\" <<'@@QV-INPUT'\n" + base64Lines(*input) + "\n@@QV-INPUT\n";
-    text += "( " + pathToBytes(command) + "\n) <" + (input ? "\"$__qv_d/i\"" : "/dev/null");
+    text += "( " + pathToBytes(command) + "\n) " + (tellsOfHooks ? "8<&0 9>&1 <" : "<") + (input ? "\"$__qv_d/i\"" : "/dev/null");
     return text + " >\"$__qv_d/o\" 2>\"$__qv_d/e\"; __qv_end\n";
 }
 

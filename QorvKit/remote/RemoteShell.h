@@ -14,6 +14,8 @@
 
 namespace qorv {
 
+class HooksThere;
+
 class RemoteShell {
    public:
     // Logs in, has the host run `program`, which must read POSIX shell commands, and makes it ready. Throws SSHError.
@@ -22,14 +24,14 @@ class RemoteShell {
     static constexpr int inputCutShort = 98, inputNotUnpacked = 99;      // the status of a request that finds so
 
     // See `requestText`; throws SSHError. `patience` begins when the request has been sent. `isAwaited` is asked again and again:
-    // false leaves the shell to itself, and throws `GivenUp`.
+    // false leaves the shell to itself, and throws `GivenUp`. `hooks` hears of those of a request that tells of them.
     SSHReply exchange(const QByteArray& request, std::optional<std::chrono::milliseconds> patience = {},
-                      std::function<bool()> isAwaited = {});
+                      std::function<bool()> isAwaited = {}, HooksThere* hooks = nullptr);
     bool isAlive() const { return usable && child.running(); }
     pid_t id() const { return process; }           // on the host
 
     // A command and its input as `exchange` sends them.
-    static QByteArray requestText(const QString& command, const std::optional<QByteArray>& input);
+    static QByteArray requestText(const QString& command, const std::optional<QByteArray>& input, bool tellsOfHooks = false);
 
    private:
     using Clock = std::chrono::steady_clock;
@@ -37,7 +39,7 @@ class RemoteShell {
     bool receive(std::optional<Clock::time_point> deadline = {});              // false: nothing more comes, or not in time
     std::optional<QByteArray> readLine(std::optional<Clock::time_point> deadline = {});
     std::optional<QByteArray> readBytes(qint64 count);
-    std::optional<SSHReply> readReply(std::optional<Clock::time_point> deadline);
+    std::optional<SSHReply> readReply(std::optional<Clock::time_point> deadline, HooksThere* hooks);
     process::Exit end(std::chrono::milliseconds patience);
     [[noreturn]] void refuse(const QString& reply);
     SSHError loginFailure(bool late);

@@ -61,11 +61,11 @@ SSHConnection::LongWait::~LongWait() {
     host.changed.notify_all();
 }
 
-SSHReply SSHConnection::run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience) {
+SSHReply SSHConnection::run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience, HooksThere* hooks) {
     try {
         const Borrowed borrowed{*this, acquire()};
         CommandThere command(*this, borrowed.shell->id());
-        return borrowed.shell->exchange(request, patience, [&command] { return command.isAwaited(); });
+        return borrowed.shell->exchange(request, patience, [&command] { return command.isAwaited(); }, hooks);
     } catch (const SSHError&) {
         failed++;
         throw;

@@ -16,6 +16,7 @@
 
 namespace qorv {
 
+class HooksThere;
 class RemoteShell;
 
 class SSHConnection {
@@ -24,7 +25,7 @@ class SSHConnection {
     static void closeAll();                        // the idle shells of all hosts, whose connections a sleep has cut
 
     // Blocks; throws SSHError. `patience` begins when the request has been sent.
-    SSHReply run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience = {});
+    SSHReply run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience = {}, HooksThere* hooks = nullptr);
     // While another request is under way: by a shell that is free, or not at all. Blocks for some seconds at most.
     std::optional<SSHReply> runBeside(const QByteArray& request);
     // Held by whoever may wait for minutes, such as for another server: a shell is left to all others. Blocks while too many do.

@@ -5,6 +5,8 @@
 #include "platform/files/location.h"
 #include "platform/tasks/error.h"
 
+#include <sys/types.h>
+
 namespace qorv {
 
 struct SSHError : Error {
@@ -29,10 +31,13 @@ struct SSHError : Error {
     static constexpr int mayBeDone = -1;           // the `code` where Git was changing something: it goes on there without us
 
     bool wasSent = false;
+    pid_t shell = 0;                               // that goes on with it there
     bool wasAnswered = false;                      // it has not succeeded there, and does not go on
 };
 
 // A command goes on there, perhaps to its good end, but its caller was called off.
-struct GivenUp : Cancelled {};
+struct GivenUp : Cancelled {
+    pid_t shell = 0;
+};
 
 }  // namespace qorv

@@ -79,12 +79,17 @@ std::optional<QString> repositoryIn(const QString& found) {
 
 QString SSHReply::errorText() const { return trimmedText(error); }
 
-SSHReply SSHSession::run(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input,
-                         std::optional<std::chrono::milliseconds> patience) {
+static SSHReply send(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input,
+                     std::optional<std::chrono::milliseconds> patience, HooksThere* hooks) {
     checkStop();
     WriteQueue::of(target).finishAll();
     const QString whole = input ? checkingInput(command, input->size()) : command;
-    return SSHConnection::connection(target).run(RemoteShell::requestText(whole, input), patience);
+    return SSHConnection::connection(target).run(RemoteShell::requestText(whole, input, hooks), patience, hooks);
+}
+
+SSHReply SSHSession::run(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input,
+                         std::optional<std::chrono::milliseconds> patience) {
+    return send(command, target, input, patience, nullptr);
 }
 
 QString SSHSession::gitCommand(const GitCommand& command, const QString& folderPath) {
@@ -92,10 +97,12 @@ QString SSHSession::gitCommand(const GitCommand& command, const QString& folderP
     QString text = fill("{ cd -- %1 2>/dev/null || { printf '%s\\n' %2 >&2; false; }; } && ", quoteShell(folderPath),
                         quoteShell(missing));
     if (command.waitsForIndex) text += waitingForIndex;
+    if (command.keepStill) text += HooksThere::preparation;
     text += "LC_ALL=$__qv_l ";
     for (const auto& [name, value] : command.environment) {
         if (isVariableName(name)) text += name + '=' + quoteShell(value) + ' ';
     }
+    if (command.keepStill) text += HooksThere::start;
     text += "git";
     for (const QString& argument : command.arguments) text += ' ' + quoteShell(argument);
     return text;
@@ -106,7 +113,9 @@ SSHReply SSHSession::git(const GitCommand& command, const QString& folderPath, c
     Trace trace(target.address() + ':' + folderPath, QStringList("git") + command.arguments);
     std::optional<SSHConnection::LongWait> wait;
     if (command.waitsForServer) wait.emplace(SSHConnection::connection(target));
-    const SSHReply reply = runGitScript(gitCommand(command, folderPath), target, input);
+    HooksThere hooks(target, command.keepStill);
+    const SSHReply reply = send(gitCommand(command, folderPath), target, input, {}, command.keepStill ? &hooks : nullptr);
+    requireGit(reply, target);
     trace.ended(reply.status);
     return reply;
 }

@@ -8,6 +8,7 @@
 
 #include "platform/files/location.h"
 #include "platform/processes/environment.h"
+#include "remote/HooksThere.h"
 #include "remote/SSHError.h"
 
 #include <QByteArray>
@@ -39,6 +40,7 @@ struct GitCommand {
     Environment environment = {};
     bool waitsForIndex = false;                    // until no other program holds it, for up to two seconds
     bool waitsForServer = false;                   // perhaps for minutes
+    HooksThere::KeepStill keepStill = {};          // while one of its hooks runs
 };
 // Runs Git in a folder of the host. Throws `SSHError` also when there is no Git.
 SSHReply git(const GitCommand&, const QString& folderPath, const SSHTarget& target, const std::optional<QByteArray>& input = {});

@@ -7,6 +7,7 @@
 #include "remote/SSHConnection.h"
 #include "remote/SSHSession.h"
 #include "remote/WriteQueue.h"
+#include "support/application.h"
 #include "support/disks.h"
 #include "support/repository.h"
 #include "support/sshd.h"
@@ -16,6 +17,8 @@
 #include <future>
 #include <set>
 #include <thread>
+
+#include <sys/mount.h>
 
 namespace qorv {
 namespace {
@@ -134,6 +137,49 @@ TEST(SSHSession, HandsArgumentsAndVariablesToGitAsTheyAre) {
     reply = SSHSession::git({{"log", "--format=%an|%cn|%s"}}, repo.path(), host.target());
     EXPECT_EQ(reply.output, "it's $HOME|b|中文 'a'\n");
     EXPECT_NE(SSHSession::git({{"status"}}, repo.path("it's missing"), host.target()).status, 0);
+}
+
+// Where the script that announces a hook can't be started in its place, the whole command is announced.
+TEST_P(Shells, AnnounceHooksOfAPush) {
+    const test::Repository repo, server{{"--bare"}};
+    repo.commit("first");
+    files::createFile(repo.path(".git/hooks/pre-push"), "#!/bin/sh\n[ -e still ] && echo \"$0 $1\" && exit 3\n", 0755);
+    std::optional<test::SmallDisk> disk;
+    if (test::canMount()) {
+        disk.emplace(1'000'000);
+        EXPECT_EQ(mount(nullptr, disk->path().toUtf8(), nullptr, MS_REMOUNT | MS_NOEXEC, nullptr), 0);
+    }
+    for (const QString& folder : QStringList{"/tmp", disk ? disk->path() : "/tmp"}) {
+        SCOPED_TRACE(folder.toStdString());
+        const test::Host host({.shell = GetParam(), .temporaryFolder = folder});
+        const auto keepStill = [&](const Location& tree) {
+            EXPECT_EQ(tree, host.location(repo.path()));
+            repo.write("still", "");
+            return std::shared_ptr<void>(nullptr, [&](void*) { repo.remove("still"); });
+        };
+        const SSHSession::GitCommand push{.arguments = {"push", server.path(), "main"}, .keepStill = keepStill};
+        const SSHReply pushed = SSHSession::git(push, repo.path(), host.target());
+        EXPECT_EQ((pushed.output + pushed.error).split('\n').first(), ".git/hooks/pre-push " + server.path().toUtf8());
+        EXPECT_FALSE(repo.has("still"));
+        EXPECT_EQ(SSHSession::run("echo next", host.target()).output, "next\n");
+    }
+}
+
+TEST(SSHSession, LetsAHookBeginWhenNobodyAnswersAnyMore) {
+    const test::Repository repo, server{{"--bare"}};
+    repo.commit("first");
+    files::createFile(repo.path(".git/hooks/pre-push"), "#!/bin/sh\ncat >refs\n", 0755);
+    const test::Folder temporary;
+    const test::Host host({.temporaryFolder = temporary.path()});
+    const auto cut = [&](const Location&) {
+        host.cutConnections();
+        return nullptr;
+    };
+    const SSHSession::GitCommand push{.arguments = {"push", server.path(), "main"}, .keepStill = cut};
+    EXPECT_THROW(SSHSession::git(push, repo.path(), host.target()), SSHError);
+    EXPECT_TRUE(test::waitFor([&] { return server.status({"rev-parse", "--verify", "main"}) == 0; })) << "the push goes on";
+    EXPECT_TRUE(repo.read("refs").startsWith("refs/heads/main "));
+    EXPECT_TRUE(test::waitFor([&] { return files::list(temporary.path())->empty(); })) << "something of it stays there";
 }
 
 // Some systems have no `base64`.

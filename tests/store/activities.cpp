@@ -100,23 +100,105 @@ TEST_F(Activities, BlameWhoeverHasRefusedALogin) {
     EXPECT_TRUE(advice("fatal: unable to access 'https://x/': The requested URL returned error: 403").contains("does not allow"));
 }
 
-TEST_F(Activities, KeepARepositoryStillForItsHookOnAHost) {
-    const test::Host host;
+// Hooks on a host, which may put files aside: a repository stands still for them, and for nothing else.
+struct HooksThere : Activities {
+    static constexpr char waitForGo[] = R"sh(#!/bin/sh
+: >%1/begun
+while [ -e %1/begun -a ! -e %1/go ]; do sleep 0.05; done
+)sh";
+    const test::Folder here, atServer;             // where the hooks of both say that they have begun, and wait
+
+    void writeHook(const test::Repository& repo, const QString& path, const QString& text) const {
+        repo.write(path, text.toUtf8());
+        ASSERT_EQ(chmod(repo.path(path).toUtf8(), 0755), 0);
+    }
+    std::shared_ptr<Project> push(const test::Host& host, bool succeeds = true) const {
+        repository.commit("Next", "a", QByteArray::number(host.target().port.value_or(0)));
+        const auto there = std::make_shared<Project>(host.location(repository.path()));
+        store->attach(there);
+        Activity::run(*store, *there, "Pushing…", Activity::Stop::offered, [=](std::shared_ptr<Project> kept) -> Task<> {
+            const auto pushed = co_await Activity::send(kept, [repo = kept->url] { Git::runData({"push", "--quiet"}, repo); });
+            EXPECT_EQ(bool(pushed), succeeds);
+        });
+        return there;
+    }
+    static bool begins(const test::Folder& hook) {
+        return test::waitFor([&] { return hook.has("begun"); });
+    }
+};
+
+TEST_F(HooksThere, KeepARepositoryStillAndNoServerDoes) {
     openPushed();
-    repository.write(".git/hooks/pre-push", "#!/bin/sh\ntouch .git/begun; while [ ! -e .git/go ]; do sleep 0.05; done\n");
-    ASSERT_EQ(chmod(repository.path(".git/hooks/pre-push").toUtf8(), 0755), 0);
-    repository.commit("Second", "a", "2\n");
-    const auto there = std::make_shared<Project>(host.location(repository.path()));
-    store->attach(there);
-    Activity::run(*store, *there, "Pushing…", Activity::Stop::offered, [](std::shared_ptr<Project> kept) -> Task<> {
-        co_await Activity::send(kept, [repo = kept->url] { Git::runData({"push", "--quiet"}, repo); });
-    });
-    EXPECT_TRUE(test::waitFor([&] { return repository.has(".git/begun"); }));
-    EXPECT_TRUE(there->work->isStill()) << "it may have put files aside";
-    repository.write(".git/go", "");
+    const QString asUsual = R"sh([ "$0 $1 $(wc -l)$(git config core.hooksPath)" = ".git/hooks/pre-push origin 1" ])sh";
+    writeHook(repository, ".git/hooks/pre-push", fill(waitForGo, here.path()) + asUsual);
+    writeHook(shared, "hooks/pre-receive", fill(waitForGo, atServer.path()));
+    for (const char* shell : test::hostShells) {
+        SCOPED_TRACE(shell);
+        const test::Host host({.shell = shell});
+        const auto there = push(host);
+        EXPECT_TRUE(begins(here));
+        EXPECT_TRUE(there->work->isStill()) << "it may have put files aside";
+        here.write("go", "");
+        EXPECT_TRUE(begins(atServer));
+        EXPECT_TRUE(test::waitFor([&] { return !there->work->isStill(); }));
+        EXPECT_TRUE(there->work->activity.peek());
+        atServer.write("go", "");
+        EXPECT_TRUE(test::waitFor([&] { return !there->work->activity.peek(); }));
+        EXPECT_EQ(onServer("main"), repository.head());
+        for (const test::Folder* hook : {&here, &atServer})
+            for (const char* file : {"go", "begun"}) hook->remove(file);
+    }
+}
+
+TEST_F(HooksThere, BringEverythingBackWhenThePushIsStopped) {
+    openPushed();
+    const QString hook = R"sh(#!/bin/sh
+mv a %1/a
+trap 'kill $!; sleep 0.3; mv %1/a a; exit 1' INT
+sleep 60 & : >%1/begun
+wait
+)sh";
+    writeHook(repository, ".git/hooks/pre-push", fill(hook, here.path()));
+    const test::Host host;
+    const auto there = push(host, false);
+    EXPECT_TRUE(begins(here));
+    there->work->stop();
     EXPECT_TRUE(test::waitFor([&] { return !there->work->activity.peek(); }));
     EXPECT_FALSE(there->work->isStill());
-    EXPECT_EQ(onServer("main"), repository.head());
+    EXPECT_TRUE(repository.has("a"));
+    EXPECT_NE(onServer("main"), repository.head());
+}
+
+// It goes on there, also where the change is one that keeps everything still.
+TEST_F(HooksThere, KeepARepositoryStillWhenTheirLineIsCut) {
+    const test::Host host;
+    openPushed();
+    writeHook(repository, ".git/hooks/pre-push", fill(waitForGo, here.path()));
+    writeHook(repository, ".git/hooks/post-checkout", fill(waitForGo, here.path()));
+    const auto there = std::make_shared<Project>(host.location(repository.path()));
+    store->attach(there);
+    using Run = Task<Activity::Ended<QByteArray>> (*)(std::shared_ptr<Project>, QStringList);
+    const Run send = [](auto project, auto arguments) {
+        return Activity::send(project, [=, repo = project->url] { return Git::runData(arguments, repo); });
+    };
+    const Run change = [](auto project, auto arguments) {
+        return Activity::change(*project, [=, repo = project->url] { return Git::runData(arguments, repo); });
+    };
+    const std::pair<Run, QStringList> commands[] = {{send, {"push", "--quiet", "origin", "HEAD:refs/heads/topic"}},
+                                                    {change, {"checkout", "--quiet", "-b", "topic"}}};
+    for (const auto& [run, arguments] : commands) {
+        SCOPED_TRACE(arguments.first().toStdString());
+        Activity::run(*store, *there, "Working…", Activity::Stop::offered, [=](std::shared_ptr<Project> kept) -> Task<> {
+            EXPECT_TRUE((co_await run(kept, arguments)).problem);
+        });
+        EXPECT_TRUE(begins(here));
+        host.cutConnections();
+        EXPECT_TRUE(test::waitFor([&] { return !there->work->activity.peek(); }));
+        EXPECT_TRUE(there->work->isStill());
+        here.write("go", "");
+        EXPECT_TRUE(test::waitFor([&] { return !there->work->isStill(); }));
+        for (const char* file : {"go", "begun"}) here.remove(file);
+    }
 }
 
 TEST_F(Activities, LetNobodyElseChangeFiles) {

@@ -1,19 +1,11 @@
 #include "git/remotes/PushAddresses.h"
 
 #include "platform/tasks/quietly.h"
-#include "platform/text/text.h"
-#include "remote/SSHLocation.h"
-#include "remote/SSHSession.h"
 
 #include <map>
 #include <mutex>
 
 namespace qorv::Git {
-
-bool hasPushHook(const Location& host) {
-    const QString script = R"(cd %1 && [ -x "$(git rev-parse --git-path hooks)/pre-push" ])";
-    return SSHSession::runGitScript(fill(script, quoteShell(hostPath(host))), *host.sshTarget()).status == 0;
-}
 
 QStringList pushAddresses(const QString& remote, const Location& repo) {
     const QString addresses = quietly([&] { return run({"remote", "get-url", "--push", "--all", "--", remote}, repo); });

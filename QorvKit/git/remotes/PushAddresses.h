@@ -9,8 +9,6 @@
 
 namespace qorv::Git {
 
-bool hasPushHook(const Location& host);            // a `pre-push` of the repository there
-
 QStringList pushAddresses(const QString& remote, const Location& repo);
 
 // The objects that a server has under those of the full names that it knows. Throws when it says nothing.

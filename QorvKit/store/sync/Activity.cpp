@@ -1,13 +1,11 @@
 #include "store/sync/Activity.h"
 
 #include "git/Said.h"
-#include "git/remotes/PushAddresses.h"
 #include "model/CommitLog.h"
 #include "model/Following.h"
 #include "model/ProjectFiles.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
-#include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 
@@ -38,12 +36,6 @@ bool run(AppStore& store, Project& project, const QString& title, Stop stop,
             throw;
         }
     });
-}
-
-Task<std::shared_ptr<void>> stillForHookThere(std::shared_ptr<Project> project) {
-    if (!project->url.isRemote()) co_return nullptr;
-    const bool hasOne = co_await background([repo = project->url] { return quietly([&] { return Git::hasPushHook(repo); }); });
-    co_return hasOne ? project->work->keepStill() : nullptr;
 }
 
 Errand errand(const Project& project, const QString& title) {

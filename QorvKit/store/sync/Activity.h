@@ -78,13 +78,9 @@ Task<Ended<std::invoke_result_t<F&>>> attemptWhole(std::shared_ptr<Project> proj
     });
 }
 
-// Nobody tells when a hook begins on a host. If a push has one there, the repository is still until all is sent.
-Task<std::shared_ptr<void>> stillForHookThere(std::shared_ptr<Project>);
-
 // `attempt` for what sends something to a server.
 template <class F>
 Task<Ended<std::invoke_result_t<F&>>> send(std::shared_ptr<Project> project, F engine) {
-    const auto still = co_await stillForHookThere(project);
     co_return co_await attempt([engine = std::move(engine), insists = project->work->beginSending()]() mutable {
         const process::InterruptScope gently(insists);
         return engine();
