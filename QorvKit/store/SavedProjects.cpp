@@ -19,6 +19,7 @@
 #include "store/graph/GitGraphModel.h"
 #include "store/groups/GroupChanges.h"
 #include "store/stashes/Stashes.h"
+#include "store/sync/Pushing.h"
 
 #include <QJsonArray>
 
@@ -117,6 +118,7 @@ static void showRefreshed(AppStore& store, Project& project) {
     if (!project.errorMessage.peek()) store.viewer->typed->saveLeft(project.url);
     LinkedWorktrees::syncWorktrees(store, project, false);
     Stashes::offerForgotten(store, project);
+    Pushing::offerUnfinished(store, project);
     store.gitGraph->projectDidRefresh(project);
     DocumentPictures::tickWithTheirDocuments(store, project);
     if (&project != store.selectedProject()) return;

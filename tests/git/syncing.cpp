@@ -396,5 +396,31 @@ TEST_F(Syncing, ForcesOnlyWhatTheUserHasSeen) {
     }
 }
 
+// A remote with two addresses, one of which is away for a while.
+TEST_F(Syncing, ForcesAgainWhereOneAddressHasMissedIt) {
+    const test::Repository other{{"--bare"}};
+    const QString place = other.path("objects"), away = other.path("away");
+    for (const QString& address : {mine.git({"remote", "get-url", "origin"}), other.path()})
+        mine.git({"config", "--add", "remote.origin.pushURL", address});
+    mine.git({"switch", "--quiet", "-c", "work"});
+    const QString seen = mine.commit("1", "work", "1\n");
+    const Git::PushTarget work{"origin", "refs/heads/work"};
+    EXPECT_FALSE(Git::push("work", work, true, here));
+    mine.git({"commit", "--quiet", "--amend", "--message=2"});
+
+    ASSERT_EQ(rename(place.toUtf8(), away.toUtf8()), 0);
+    const auto part = Git::forcePush("work", work, seen, here);
+    ASSERT_TRUE(part);
+    EXPECT_EQ(part->refused, QStringList(other.path()));
+    EXPECT_EQ(atRemote("work"), mine.head());
+    ASSERT_EQ(rename(away.toUtf8(), place.toUtf8()), 0);
+
+    const Git::PushPlan plan = Git::pushPlan("work", {}, here);
+    EXPECT_EQ(plan.seen, seen);
+    EXPECT_TRUE(plan.canForce);
+    EXPECT_FALSE(Git::forcePush("work", work, *plan.seen, here));
+    EXPECT_EQ(other.git({"rev-parse", "work"}), mine.head());
+}
+
 }  // namespace
 }  // namespace qorv

@@ -1,8 +1,11 @@
 #include "git/remotes/PushAddresses.h"
 
+#include "git/Revisions.h"
+#include "git/remotes/NetworkPrograms.h"
 #include "platform/tasks/quietly.h"
 
-#include <map>
+#include <QSet>
+
 #include <mutex>
 
 namespace qorv::Git {
@@ -27,7 +30,19 @@ namespace {
 
 struct Unfinished {
     std::mutex lock;
-    std::map<QString, UnfinishedPush> all;
+    QJsonObject all;
+    std::function<void(const QJsonObject&)> keep;
+
+    void change(const std::function<void(QJsonObject&)>& how) {
+        const std::scoped_lock alone(lock);
+        const QJsonObject before = all;
+        how(all);
+        if (keep && all != before) keep(all);
+    }
+    QJsonObject now() {
+        const std::scoped_lock alone(lock);
+        return all;
+    }
 };
 Unfinished& unfinished() {
     static Unfinished& one = *new Unfinished;      // workers may outlive the program's end
@@ -38,22 +53,62 @@ QString keyOf(const PushTarget& target, const Location& repo) {
     return QStringList{repo.projectKey(), target.remote, target.ref}.join('\n');
 }
 
+UnfinishedPush pushIn(const QJsonValue& kept) {
+    const QJsonValue before = kept["before"];
+    return {.branch = kept["branch"].toString(),
+            .before = before.isString() ? std::optional(before.toString()) : std::nullopt,
+            .commit = kept["commit"].toString()};
+}
+
+bool isSameEverywhere(const PushTarget& target, const Location& repo) {
+    QSet<QString> commits;
+    for (const QString& address : pushAddresses(target.remote, repo))
+        commits.insert(quietly([&] { return refsAt(address, {target.ref}, repo, {.startsByItself = true}); }).value(target.ref));
+    return commits.size() == 1 && !commits.contains(QString());
+}
+
 }  // namespace
 
 void begin(const UnfinishedPush& push, const PushTarget& target, const Location& repo) {
-    const std::scoped_lock alone(unfinished().lock);
-    unfinished().all.try_emplace(keyOf(target, repo), push).first->second.commit = push.commit;
+    unfinished().change([&](QJsonObject& all) {
+        const QString key = keyOf(target, repo);
+        QJsonObject kept = all[key].toObject();
+        if (kept.isEmpty() && push.before) kept["before"] = *push.before;
+        kept["branch"] = push.branch;
+        kept["commit"] = push.commit;
+        all[key] = kept;
+    });
 }
 
 void finishPush(const PushTarget& target, const Location& repo) {
-    const std::scoped_lock alone(unfinished().lock);
-    unfinished().all.erase(keyOf(target, repo));
+    unfinished().change([&](QJsonObject& all) { all.remove(keyOf(target, repo)); });
 }
 
 std::optional<UnfinishedPush> unfinishedPush(const PushTarget& target, const Location& repo) {
+    const QJsonValue kept = unfinished().now()[keyOf(target, repo)];
+    return kept.isObject() ? std::optional(pushIn(kept)) : std::nullopt;
+}
+
+QList<std::pair<PushTarget, UnfinishedPush>> pushesMissedInPart(const Location& repo) {
+    QList<std::pair<PushTarget, UnfinishedPush>> found;
+    const QJsonObject all = unfinished().now();
+    for (auto one = all.begin(); one != all.end(); ++one) {
+        const QStringList names = one.key().split('\n');
+        const PushTarget target{names.value(1), names.value(2)};
+        if (names.first() != repo.projectKey() || !target.isBranch()) continue;
+        const UnfinishedPush push = pushIn(one.value());
+        const auto tracking = trackingRef(RemoteBranch{target.remote, target.branch()}, repo);
+        if (!tracking || resolveCommit(*tracking, repo) != push.commit) continue;
+        if (mayFetchByItself(repo) && isSameEverywhere(target, repo)) finishPush(target, repo);
+        else found.append({target, push});
+    }
+    return found;
+}
+
+void setUnfinishedPushes(const QJsonObject& known, std::function<void(const QJsonObject&)> keep) {
     const std::scoped_lock alone(unfinished().lock);
-    const auto found = unfinished().all.find(keyOf(target, repo));
-    return found == unfinished().all.end() ? std::nullopt : std::optional(found->second);
+    unfinished().all = known;
+    unfinished().keep = std::move(keep);
 }
 
 }  // namespace qorv::Git

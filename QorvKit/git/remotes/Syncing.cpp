@@ -221,7 +221,8 @@ Failure loginCancelled() { return {{.text = say("The login was cancelled.", "登
 
 // Git gives up at the first address that it cannot reach, and does not say which of the others have the commits. So each is
 // asked to take them once more.
-PushedInPart pushToEach(const QStringList& addresses, const QString& refspec, const Location& repo) {
+PushedInPart pushToEach(const QStringList& addresses, const QString& refspec, const QStringList& options,
+                        const Location& repo) {
     PushedInPart part;
     const auto refuse = [&](const QString& address, const Failure& reason) {
         if (part.refused.isEmpty()) part.reason = reason;
@@ -229,7 +230,7 @@ PushedInPart pushToEach(const QStringList& addresses, const QString& refspec, co
     };
     for (const QString& address : addresses) {
         try {
-            pushTo(address, refspec, {}, repo);
+            pushTo(address, refspec, options, repo);
             part.reached.append(maskPassword(address));
         } catch (const Failure& failure) {
             refuse(address, failure);
@@ -250,22 +251,22 @@ PushedInPart whoHas(const QString& commit, const QString& ref, const QStringList
     return part;
 }
 
-}  // namespace
-
-std::optional<PushedInPart> push(const QString& branch, const PushTarget& target, bool follows, const Location& repo) {
-    if (follows) fetchAlso({target.remote, target.branch()}, repo);
-    const QString source = "refs/heads/" + branch, refspec = source + ':' + target.ref;
+// `source`: a branch or a commit. `first`: for the remote as a whole alone.
+std::optional<PushedInPart> pushToAll(const QString& source, const QString& branch, const PushTarget& target,
+                                      const QStringList& options, const QStringList& first, const Location& repo) {
+    const QString refspec = source + ':' + target.ref;
     const QStringList addresses = pushAddresses(target.remote, repo);
     const QString commit = addresses.size() > 1 ? resolveCommit(source, repo).value_or(QString()) : QString();
     if (!commit.isEmpty()) {
         const auto tracking = target.isBranch() ? trackingRef(RemoteBranch{target.remote, target.branch()}, repo) : std::nullopt;
-        begin({.before = tracking ? resolveCommit(*tracking, repo) : std::nullopt, .commit = commit}, target, repo);
+        const auto before = tracking ? resolveCommit(*tracking, repo) : std::nullopt;
+        begin({.branch = branch, .before = before, .commit = commit}, target, repo);
     }
     std::optional<PushedInPart> part;
     try {
-        pushTo(target.remote, refspec, follows ? QStringList("--set-upstream") : QStringList(), repo);
+        pushTo(target.remote, refspec, first + options, repo);
     } catch (const Failure&) {
-        if (addresses.size() > 1) part = pushToEach(addresses, refspec, repo);
+        if (addresses.size() > 1) part = pushToEach(addresses, refspec, options, repo);
         if (!part || part->reached.isEmpty()) throw;
     } catch (const LoginCancelled&) {
         if (addresses.size() > 1) part = whoHas(commit, target.ref, addresses, repo);
@@ -277,20 +278,26 @@ std::optional<PushedInPart> push(const QString& branch, const PushTarget& target
     return {};
 }
 
+}  // namespace
+
+std::optional<PushedInPart> push(const QString& branch, const PushTarget& target, bool follows, const Location& repo) {
+    if (follows) fetchAlso({target.remote, target.branch()}, repo);
+    const QStringList first = follows ? QStringList("--set-upstream") : QStringList();
+    return pushToAll("refs/heads/" + branch, branch, target, {}, first, repo);
+}
+
 bool isRejectedPush(const QString& message) {
     if (says(message, Said::submodulesNotPushed)) return false;          // theirs were rejected, and this one was not sent
     return says(message, Said::pushRejected) && says(message, Said::remoteHasMore);
 }
 
-void forcePush(const QString& branch, const PushTarget& target, const QString& expecting, const Location& repo,
-               const std::optional<QString>& commit) {
+std::optional<PushedInPart> forcePush(const QString& branch, const PushTarget& target, const QString& expecting,
+                                      const Location& repo, const std::optional<QString>& commit) {
     for (const QString& name : {target.branch(), branch})
         if (!target.isBranch() || isProtected({target.remote, name}, repo))
             throw WorkingTree::Failure{{fill(say("Qorvel never force-pushes %1.", "Qorvel 不会强制推送 %1。"), name)}};
-    const QString source = commit.value_or("refs/heads/" + branch);
     const QString lease = "--force-with-lease=" + target.ref + ':' + expecting;
-    runData({"push", "--quiet", lease, "--", target.remote, source + ':' + target.ref}, repo);
-    rememberGoingToNetwork(repo);
+    return pushToAll(commit.value_or("refs/heads/" + branch), branch, target, {lease}, {}, repo);
 }
 
 }  // namespace qorv::Git

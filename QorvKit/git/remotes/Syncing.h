@@ -65,8 +65,8 @@ bool isRejectedPush(const QString& message);       // the remote has commits tha
 
 // Puts a branch, or another commit, in the place of a remote branch, provided that this is still where
 // it is expected. Refuses protected branches.
-void forcePush(const QString& branch, const PushTarget& target, const QString& expecting, const Location& repo,
-               const std::optional<QString>& commit = {});
+std::optional<PushedInPart> forcePush(const QString& branch, const PushTarget& target, const QString& expecting,
+                                      const Location& repo, const std::optional<QString>& commit = {});
 
 }  // namespace Git
 }  // namespace qorv

@@ -1,8 +1,10 @@
 #include "store/sync/Pushing.h"
 
 #include "git/Git.h"
+#include "git/remotes/PushAddresses.h"
 #include "git/remotes/PushPlan.h"
 #include "git/remotes/Syncing.h"
+#include "platform/files/prefs.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "settings/ChangesSettings.h"
@@ -13,6 +15,8 @@
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
 #include "store/sync/RemoteIsAhead.h"
+
+#include <mutex>
 
 namespace qorv::Pushing {
 
@@ -60,23 +64,6 @@ QString updateFirst(const PushPlan& plan) {
                 plan.targetName(), plan.branch);
 }
 
-// The next push would find nothing to send, since Git counts what any address has taken.
-void tellPart(AppStore& store, std::shared_ptr<Project> project, const PushPlan& plan, const Wish& wish,
-              const Git::PushedInPart& part) {
-    const QString comma = say(", ", "、"), reached = part.reached.join(comma), refused = part.refused.join(comma);
-    store.presentDialog({
-        .style = DialogRequest::Style::caution,
-        .symbol = "exclamationmark.triangle",
-        .title = fill(say("Not all of %1 has the commits", "%1 只有一部分收到了提交"), maskPassword(plan.target->remote)),
-        .message = fill(say("%1 has taken them, %2 has not:", "%1 已经收到，%2 没有收到："), reached, refused),
-        .output = part.reason.text,
-        .confirmTitle = say("Try Again", "重试"),
-        .cancelTitle = say("Close", "关闭"),
-        .onConfirm = [&store, project, plan, wish] { send(store, *project, plan, wish); },
-        .width = 640,
-    });
-}
-
 void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish) {
     const QString title = titleOf(wish);
     Activity::run(store, project, title, Activity::Stop::offered, [&store, plan, wish](std::shared_ptr<Project> kept) -> Task<> {
@@ -85,7 +72,8 @@ void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& w
         });
         if (pushed) {
             kept->clearPushRange();
-            if (const auto& part = *pushed) co_return tellPart(store, kept, plan, wish, *part);
+            if (const auto& part = *pushed)
+                co_return tellPart(store, plan.target->remote, *part, [=, &store] { send(store, *kept, plan, wish); });
             co_return store.showToast(report(plan, wish));
         }
         const bool isAhead = plan.target->isBranch() && Git::isRejectedPush(pushed.problem->text);
@@ -265,6 +253,21 @@ void begin(AppStore& store, Project& project, const Wish& wish) {
 
 }  // namespace
 
+void tellPart(AppStore& store, const QString& remote, const Git::PushedInPart& part, const Action& tryAgain) {
+    const QString comma = say(", ", "、"), reached = part.reached.join(comma), refused = part.refused.join(comma);
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "exclamationmark.triangle",
+        .title = fill(say("Not all of %1 has the commits", "%1 只有一部分收到了提交"), maskPassword(remote)),
+        .message = fill(say("%1 has taken them, %2 has not:", "%1 已经收到，%2 没有收到："), reached, refused),
+        .output = part.reason.text,
+        .confirmTitle = say("Try Again", "重试"),
+        .cancelTitle = say("Close", "关闭"),
+        .onConfirm = tryAgain,
+        .width = 640,
+    });
+}
+
 static void pushCurrent(AppStore& store, Project& project, bool confirm) {
     const auto& branch = project.status.peek().branch;
     if (!branch)
@@ -296,6 +299,46 @@ void commitAndPush(AppStore& store) {
 
 void pushBranch(AppStore& store, Project& project, const GitRef& ref) {
     if (ref.kind == GitRef::Kind::local) begin(store, project, {.branch = ref.shortName, .isCheckedOut = ref.isHead});
+}
+
+// Git counts as pushed what any of the addresses has taken, so nobody else would tell.
+static void tellUnfinished(AppStore& store, std::shared_ptr<Project> project, const Git::PushTarget& target,
+                           const QString& branch) {
+    const Wish wish{.branch = branch,
+                    .isCheckedOut = project->status.peek().branch == branch,
+                    .place = {.target = target},
+                    .agreed = target};
+    const ErrandScope part(Activity::errand(*project, titleOf(wish)));
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "exclamationmark.triangle",
+        .title = fill(say("Not all of %1 has the commits", "%1 只有一部分收到了提交"), target.remote),
+        .message = fill(say("The last push of %1 did not reach all of its addresses.", "上次推送 %1 没有到达它的所有地址。"), branch),
+        .confirmTitle = say("Push", "推送"),
+        .cancelTitle = say("Close", "关闭"),
+        .onConfirm = [=, &store] { begin(store, *project, wish); },
+    });
+}
+
+static void keepUnfinished() {
+    static const QString preference = "unfinishedPushes";
+    Git::setUnfinishedPushes(preferences().dictionary(preference).value_or(QJsonObject()), [](const QJsonObject& all) {
+        onMain([all] { preferences().set(preference, all); });
+    });
+}
+
+void offerUnfinished(AppStore& store, Project& project) {
+    static std::once_flag once;
+    std::call_once(once, keepUnfinished);
+    static QSet<QString> looked;
+    if (looked.contains(project.key)) return;
+    looked.insert(project.key);
+    const ErrandScope nobodyWaits(Errand::unasked());
+    spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
+        const auto missed =
+            co_await background([repo = kept->url] { return quietly([&] { return Git::pushesMissedInPart(repo); }); });
+        for (const auto& [target, push] : missed) tellUnfinished(store, kept, target, push.branch);
+    });
 }
 
 }  // namespace qorv::Pushing

@@ -3,6 +3,8 @@
 #pragma once
 
 #include "git/branches/GitRef.h"
+#include "git/remotes/Syncing.h"
+#include "view/view.h"
 
 namespace qorv {
 
@@ -15,6 +17,11 @@ namespace Pushing {
 void push(AppStore&, Project&, bool confirm = true);
 void commitAndPush(AppStore&);                     // of the selected project; asks before the push if the user prefers that
 void pushBranch(AppStore&, Project&, const GitRef&);         // any local one; always asks
+
+// The next push would find nothing to send: Git counts as pushed what any of the addresses has taken.
+void tellPart(AppStore&, const QString& remote, const Git::PushedInPart&, const Action& tryAgain);
+// Tells of pushes that have not reached all addresses of their remote before the program ended. Once for each repository.
+void offerUnfinished(AppStore&, Project&);
 
 }  // namespace Pushing
 }  // namespace qorv

@@ -12,6 +12,7 @@
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
 #include "store/sync/Pulling.h"
+#include "store/sync/Pushing.h"
 #include "store/sync/WayBack.h"
 
 namespace qorv::RemoteIsAhead {
@@ -92,7 +93,7 @@ void reportForce(AppStore& store, const PushPlan& plan, const Error& problem) {
 // Gives the remote branch its old commits back, unless somebody has pushed since.
 void takeBackForce(const PushPlan& plan, const QString& pushed, const Location& repo) {
     try {
-        Git::forcePush(plan.branch, *plan.target, pushed, repo, plan.seen);
+        if (const auto part = Git::forcePush(plan.branch, *plan.target, pushed, repo, plan.seen)) throw part->reason;
     } catch (const Git::Failure& failure) {
         if (!hasMovedOn(failure)) throw;
         const QString reason = say("%1 has moved on since, so it was left alone.", "%1 之后又有了新提交，所以没有撤销。");
@@ -105,13 +106,17 @@ void force(AppStore& store, Project& project, const PushPlan& plan) {
     Activity::run(store, project, title, Activity::Stop::offered, [&store, plan](std::shared_ptr<Project> kept) -> Task<> {
         const auto pushed = co_await Activity::send(kept, [plan, repo = kept->url] {
             const QString commit = Git::resolveCommit(plan.head(), repo).value_or(plan.head());
-            Git::forcePush(plan.branch, *plan.target, *plan.seen, repo, commit);
-            return commit;
+            return std::pair(commit, Git::forcePush(plan.branch, *plan.target, *plan.seen, repo, commit));
         });
         if (!pushed) co_return reportForce(store, plan, *pushed.problem);
+        const auto& [commit, part] = *pushed;
+        if (part) {
+            const auto again = [&store, plan, kept] { force(store, *kept, plan); };
+            co_return Pushing::tellPart(store, plan.target->remote, *part, again);
+        }
         const QString message = fill(say("Force-pushed %1 to %2", "已强制推送 %1 到 %2"), plan.branch, plan.targetName());
         Activity::tellUndoable(store, *kept, message, {
-            .run = [plan, commit = *pushed](const Location& repo) { takeBackForce(plan, commit, repo); },
+            .run = [plan, commit = commit](const Location& repo) { takeBackForce(plan, commit, repo); },
             .done = fill(say("Undone · %1 is back at %2", "已撤销 · %1 回到了 %2"), plan.targetName(), plan.seen->left(7)),
             .isOnServer = true,
         });
