@@ -15,6 +15,7 @@
 #include "platform/windows/window.h"
 #include "remote/SSHConnection.h"
 #include "settings/ViewerSettings.h"
+#include "view/focus.h"
 
 namespace qorv {
 
@@ -382,7 +383,11 @@ void ViewerModel::focusToRead() {
     passKeysOn();
 }
 
-bool ViewerModel::isBeingEdited() const { return editor && !editor->isReading && isKeyboardInViewer(); }
+bool ViewerModel::isBeingEdited() const {
+    const bool isHere =
+        (container && view::keepsKeyboard(*container->canvas)) || (markdown->view && view::keepsKeyboard(*markdown->view));
+    return editor && !editor->isReading && isHere;
+}
 
 bool ViewerModel::isKeyboardInViewer() const {
     return (container && focusInside(container->canvas)) || (markdown->view && focusInside(markdown->view));

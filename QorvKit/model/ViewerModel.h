@@ -81,7 +81,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void focusAsAsked();                           // the one or the other, as the user has asked for this file
     void focusToRead();                            // gives it the keyboard; nothing is typed before the user begins to edit
     bool isKeyboardInViewer() const;
-    bool isBeingEdited() const;                    // whoever types now types into the shown file
+    bool isBeingEdited() const;                    // whoever types, now or once the popups are closed, types into the shown file
     void goTo(LinePosition place);                 // the nearest that there is
     LinePosition placeLookedAt() const;            // in the file as it is now, by the view in sight
 
@@ -132,6 +132,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Observed<int> diffRevision = 0;                // grows when the changes were compared anew after an edit
 
     bool isEdited(const Location& root, const QString& path) const;      // since it was opened, saved or not
+    bool isInHand(const Location& root, const QString& path) const;      // edited, or its user stands in it to do so
 
     // For the owners above
 

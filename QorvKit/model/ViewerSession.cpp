@@ -133,6 +133,11 @@ bool ViewerModel::isEdited(const Location& root, const QString& path) const {
     return editor && editor->hasEdits && *request && request->root == root && request->path == path;
 }
 
+bool ViewerModel::isInHand(const Location& root, const QString& path) const {
+    const bool isThis = *request && request->root == root && request->path == path;
+    return isEdited(root, path) || (isThis && isBeingEdited());
+}
+
 // ---------------------------------------------------------------------------------------------------- While somebody types
 
 // Whoever changed it: typed in one of the views, undone, or written by another program.

@@ -49,10 +49,10 @@ void showComparisonSelection(AppStore& store, const Comparison& comparison, Proj
         const auto& shown = store.viewer->request.peek();
         const auto change = shown && shown->root == project.url ? project.compareChange(shown->path) : std::nullopt;
         if (change) return showComparedFile(store, *change, comparison, project);
-        if (shown && store.viewer->isEdited(project.url, shown->path)) return showEdited(shown->path);
+        if (shown && store.viewer->isInHand(project.url, shown->path)) return showEdited(shown->path);
     } else if (id) {
         if (auto* change = comparedFile(project)) return showComparedFile(store, *change, comparison, project);
-        if (store.viewer->isEdited(project.url, *RowIds::filePath(*id))) return showEdited(*RowIds::filePath(*id));
+        if (store.viewer->isInHand(project.url, *RowIds::filePath(*id))) return showEdited(*RowIds::filePath(*id));
     }
     if (const ChangeRow* first = ChangeTree::fileBeside({}, 1, project.compared.shown.peek().open)) {
         const FileChange change = *first->file();

@@ -76,9 +76,9 @@ static DiffRequest requestForPath(const AppStore& store, const QString& path, co
         const auto* change = shownHalf(path, changes, shown);
         const bool ignoresBlanks = store.settings.viewer.ignoreWhitespace.peek();
         const bool isCompared = isShown(store, path, project.url) && !std::holds_alternative<DiffRequest::File>(shown->source);
-        const bool isEdited = store.viewer->isEdited(project.url, path) || (isCompared && store.viewer->isBeingEdited());
-        if (change && (!change->isIndexHalf() || (isCompared && !isEdited))) return project.diffRequest(*change, ignoresBlanks);
-        if (isCompared && isEdited && !store.viewer->editsMatchBase()) return requestForEdited(path, project, ignoresBlanks);
+        const bool isInHand = store.viewer->isInHand(project.url, path);
+        if (change && (!change->isIndexHalf() || (isCompared && !isInHand))) return project.diffRequest(*change, ignoresBlanks);
+        if (isCompared && isInHand && !store.viewer->editsMatchBase()) return requestForEdited(path, project, ignoresBlanks);
     }
     return {.root = project.url, .path = path, .source = DiffRequest::File{}};
 }
@@ -214,7 +214,7 @@ static void showSelectedChange(AppStore& store, Project& project) {
         // Next to a folder's row stays what was shown before, as long as it has changes.
         const auto& shown = store.viewer->request.peek();
         if (!shown) return;
-        if (store.viewer->isEdited(project.url, shown->path)) return showEdited(store, shown->path, project);
+        if (store.viewer->isInHand(project.url, shown->path)) return showEdited(store, shown->path, project);
         auto* change = shown->root == project.url ? shownHalf(shown->path, changes, shown) : nullptr;
         if (change) return showWorkingTreeChange(store, *change, project);
     } else if (id) {
@@ -228,9 +228,7 @@ static void showSelectedChange(AppStore& store, Project& project) {
             }
         }
         // Only the user turns from the text that he types to its staged version. A conflict that has been settled goes.
-        const bool isInHand =
-            change && change->isIndexHalf() && store.viewer->isBeingEdited() && isShown(store, path, project.url);
-        if (isInHand || (store.viewer->isEdited(project.url, path) && (change || !store.viewer->showsConflicts())))
+        if (store.viewer->isInHand(project.url, path) && (change || !store.viewer->showsConflicts()))
             return showEdited(store, path, project);
         if (change) return showWorkingTreeChange(store, *change, project);
     }

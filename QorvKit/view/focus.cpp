@@ -145,6 +145,12 @@ std::optional<QString> focusedList(const Window* window) {
     return catcher && !hasUnasked(*catcher) ? std::optional(catcher->objectName()) : std::nullopt;
 }
 
+bool keepsKeyboard(const QWidget& view) {
+    const QWidget* around = view.parentWidget();
+    while (around && !dynamic_cast<const Host*>(around)) around = around->parentWidget();
+    return around ? static_cast<const Host*>(around)->keepsKeyboard(view) : focusInside(&view);
+}
+
 void afterTurn(QWidget& view, const Action& take) {
     if (auto* host = dynamic_cast<Host*>(view.parentWidget())) return host->afterTurn(view, take);
     onMain([view = QPointer(&view), take] { if (view) take(); });

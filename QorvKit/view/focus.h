@@ -58,6 +58,9 @@ struct KeyCatcher : Component {
 // The name of the catcher with the keyboard. None: another view has it, or a list that has got it unasked and seen no key yet.
 std::optional<QString> focusedList(const Window*);
 
+// It or a view inside it has the keyboard, or gets it back once the popups above are closed.
+bool keepsKeyboard(const QWidget&);
+
 // For a view that is only being updated or shown: once it has its place, and before the next key.
 void afterTurn(QWidget& view, const Action& take);
 

@@ -87,21 +87,23 @@ void Host::repaint(Element* surface, const QRectF& part) {
 }
 
 void Host::laidOut() {
+    const QPointer hadKeyboard = window()->focusWidget();
     Widgets order, topmost;
     shownCards.clear();
     arrange(*views->root, {}, rect(), true, order, topmost);
     order.insert(order.end(), topmost.begin(), topmost.end());
     stack(order);
+    noteCards(hadKeyboard);
 }
 
 void Host::turned() {
     if (!hand) return;                             // still being made
     hand->look();
-    const auto cardsBefore = cards.size();
+    const bool isNew = hasNewCard;
     followCards();
     leaveMessage();
     for (const auto& [view, take] : std::exchange(takers, {})) {
-        const bool isCovered = view && cards.size() > cardsBefore && isInCard(*view) == false;     // in this very turn
+        const bool isCovered = view && isNew && isInCard(*view) == false;      // in this very turn
         if (view && !isCovered) take();
     }
     comeHome();
@@ -328,21 +330,39 @@ std::optional<bool> Host::isInCard(const QWidget& widget) const {
     return element && card && !isMessage(widget) ? std::optional(isInside(*element, *card)) : std::nullopt;
 }
 
-void Host::followCards() {
-    auto* focused = window()->focusWidget();
-    auto isIn = [&](const Card& card) {
-        return *card.element && focused && elementOf(focused) && isInside(*elementOf(focused), **card.element);
-    };
+bool Host::isIn(const QWidget* widget, const Card& card) const {
+    const auto* element = widget && *card.element ? elementOf(widget) : nullptr;
+    return element && isInside(*element, **card.element);
+}
+
+// Before the views in a new card take the keyboard: whoever has it now gets it back.
+void Host::noteCards(QPointer<QWidget> focused) {
     while (!cards.empty() && std::ranges::find(shownCards, cards.back().element) == shownCards.end()) {
-        const Card gone = std::move(cards.back());
+        const Card& gone = goneCards.emplace_back(std::move(cards.back()));
         cards.pop_back();
-        const bool nobodyHasIt = !focused || focused == this || !focused->isVisible() || isIn(gone);
-        if (nobodyHasIt && gone.before && gone.before->isVisible()) giveFocus(focused = gone.before);
+        if (!focused || focused == this || !focused->isVisible() || isIn(focused, gone)) focused = gone.before;
     }
     for (auto& element : shownCards) {
         if (std::ranges::find(cards, element, &Card::element) != cards.end()) continue;
         cards.push_back({element, focused});
-        if (!isIn(cards.back())) giveFocus(focused = this);
+        hasNewCard = true;
+    }
+}
+
+void Host::followCards() {
+    for (const Card& gone : std::exchange(goneCards, {})) {
+        const bool nobodyHasIt = isForNobody() || isIn(window()->focusWidget(), gone);
+        if (nobodyHasIt && gone.before && gone.before->isVisible()) giveFocus(gone.before);
+    }
+    if (std::exchange(hasNewCard, false) && !cards.empty() && !isIn(window()->focusWidget(), cards.back())) giveFocus(this);
+}
+
+bool Host::keepsKeyboard(const QWidget& view) const {
+    const QWidget* owner = window()->focusWidget();
+    for (auto card = cards.rbegin();; ++card) {
+        if (owner && (owner == &view || view.isAncestorOf(owner))) return true;
+        if (card == cards.rend() || (owner && owner != this && !isIn(owner, *card))) return false;
+        owner = card->before;
     }
 }
 

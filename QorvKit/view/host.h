@@ -30,6 +30,7 @@ class Host : public QWidget, public Surroundings {
     Element* elementOf(const QWidget*) const;      // that holds a real widget or is painted on one; none: not inside
     // The uppermost dialog or other popup, which should have all keys. None: there is none, or it lets this one have them, too.
     std::optional<bool> isInCard(const QWidget&) const;
+    bool keepsKeyboard(const QWidget&) const;      // has it, or gets it back when the popups above are closed
     void afterTurn(QWidget&, const Action& take);  // who takes the keyboard needs a place first
 
    protected:
@@ -55,6 +56,9 @@ class Host : public QWidget, public Surroundings {
     void reveal(const QWidget&);
     bool focusNext(bool next, bool leaps);         // in the order of the tree and round again; a leap passes over buttons
     std::vector<QWidget*> stops(const Element& around) const;
+    struct Card;
+    bool isIn(const QWidget*, const Card&) const;
+    void noteCards(QPointer<QWidget> focused);
     void followCards();
     void leaveMessage();
     void comeHome();
@@ -77,6 +81,8 @@ class Host : public QWidget, public Surroundings {
         QPointer<QWidget> before;
     };
     std::vector<Card> cards;                           // the uppermost last
+    std::vector<Card> goneCards;                       // in this turn, and those that have come in it
+    bool hasNewCard = false;
     std::vector<std::shared_ptr<Element*>> shownCards; // as arranged last
     QPointer<QWidget> beforeMessage;                   // had the keyboard
 };

@@ -7,7 +7,8 @@
 
 namespace qorv {
 
-KeyboardNews::KeyboardNews(QWidget& view, std::function<void(bool)> tell) : view(view), tell(std::move(tell)) {
+KeyboardNews::KeyboardNews(QWidget& view, std::function<void(bool)> tell, std::function<bool()> lends)
+    : view(view), tell(std::move(tell)), lends(std::move(lends)) {
     view.installEventFilter(this);
 }
 
@@ -15,7 +16,7 @@ bool KeyboardNews::eventFilter(QObject*, QEvent* event) {
     switch (event->type()) {
         case QEvent::FocusIn: now(true); break;
         case QEvent::FocusOut:
-            if (!isPassing(static_cast<QFocusEvent*>(event)->reason())) now(false);
+            if (!isPassing(static_cast<QFocusEvent*>(event)->reason())) now(has && lends && lends());
             break;
         case QEvent::Show: follow(); break;
         case QEvent::Hide:                         // whoever is told may be about to go
@@ -30,9 +31,11 @@ bool KeyboardNews::eventFilter(QObject*, QEvent* event) {
 void KeyboardNews::follow() {
     auto* window = dynamic_cast<Window*>(view.window());
     if (!window) return;
-    moves = window->focusChanged.listen([this](const QWidget* focused) { now(focused == &view); });
-    now(focusedView(window) == &view);
+    moves = window->focusChanged.listen([this](const QWidget*) { look(); });
+    look();
 }
+
+void KeyboardNews::look() { now(view.window()->focusWidget() == &view || (has && lends && lends())); }
 
 void KeyboardNews::now(bool hasIt) {
     if (std::exchange(has, hasIt) != hasIt) tell(hasIt);

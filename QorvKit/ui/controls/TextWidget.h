@@ -108,7 +108,8 @@ class TextWidget : public Base {
     QString known;                                 // the view's text when it was last the same as ours
     FocusWishes wishes;
     bool wantsKeyboard = false;
-    KeyboardNews news{*this, [this](bool has) { if (dressed.onFocusChange) dressed.onFocusChange(has); }};
+    KeyboardNews news{*this, [this](bool has) { if (dressed.onFocusChange) dressed.onFocusChange(has); },
+                      [this] { return view::keepsKeyboard(*this); }};
 };
 
 }  // namespace qorv
