@@ -59,7 +59,7 @@ std::optional<MarkdownMode> MarkdownPanes::modeOfShown() const {
     if (!isText || !isMarkdown(viewer.shown->path)) return {};
     // Another program may turn a file into a change while somebody works in it.
     const bool isSame = mode.peek() && shownFile == ShownFile{viewer.shown->root, viewer.shown->path};
-    if (isSame && viewer.isKeyboardInViewer()) return mode.peek();
+    if (isSame && viewer.keepsKeyboard()) return mode.peek();
     const bool isFile = viewer.document->isPlainFile;
     const auto& kept = viewer.settings.viewer;
     const QString& wanted = isFile ? kept.markdownFileView.peek() : kept.markdownDiffView.peek();

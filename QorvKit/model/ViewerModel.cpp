@@ -383,10 +383,10 @@ void ViewerModel::focusToRead() {
     passKeysOn();
 }
 
-bool ViewerModel::isBeingEdited() const {
-    const bool isHere =
-        (container && view::keepsKeyboard(*container->canvas)) || (markdown->view && view::keepsKeyboard(*markdown->view));
-    return editor && !editor->isReading && isHere;
+bool ViewerModel::isBeingEdited() const { return editor && !editor->isReading && keepsKeyboard(); }
+
+bool ViewerModel::keepsKeyboard() const {
+    return (container && view::keepsKeyboard(*container->canvas)) || (markdown->view && view::keepsKeyboard(*markdown->view));
 }
 
 bool ViewerModel::isKeyboardInViewer() const {

@@ -81,7 +81,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void focusAsAsked();                           // the one or the other, as the user has asked for this file
     void focusToRead();                            // gives it the keyboard; nothing is typed before the user begins to edit
     bool isKeyboardInViewer() const;
-    bool isBeingEdited() const;                    // whoever types, now or once the popups are closed, types into the shown file
+    bool keepsKeyboard() const;                    // has it, or gets it back when the popups above are closed
+    bool isBeingEdited() const;                    // whoever types now, or once the popups are closed, types into the shown file
     void goTo(LinePosition place);                 // the nearest that there is
     LinePosition placeLookedAt() const;            // in the file as it is now, by the view in sight
 

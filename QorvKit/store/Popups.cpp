@@ -137,7 +137,7 @@ void AppStore::closePopup(bool restoreFocus) {
 }
 
 void AppStore::restoreResponder() {
-    if (responderBeforePopup && window && responderBeforePopup->window() == window) {
+    if (responderBeforePopup && responderBeforePopup->window() == window && responderBeforePopup->isVisible()) {
         giveFocus(responderBeforePopup);
     } else {
         Regions::focusFirstVisibleRegion(*this);

@@ -139,9 +139,9 @@ static void showRegions(AppStore& store, const QSet<Region>& regions) {
 static std::optional<WindowLayout::Region> keyboardRegion(const AppStore& store) {
     if (store.viewer->isKeyboardInViewer()) return Region::viewer;
     if (store.terminals->focusedID.peek()) return Region::terminal;
-    auto list = store.focusedListID();
-    if (!list) return {};
-    return *list == "tree" || *list == "projects" ? Region::sidebar : Region::list;
+    const auto list = store.focusedListID();       // a button has no name
+    if (list == "list") return Region::list;
+    return list == "tree" || list == "projects" ? std::optional(Region::sidebar) : std::nullopt;
 }
 
 void focusFirstVisibleRegion(AppStore& store) {

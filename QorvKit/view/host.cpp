@@ -378,7 +378,7 @@ bool Host::isForNobody() const {
 }
 
 // Hidden regions, lists that went and windows that have just opened leave the keyboard with nobody. Whoever has got it so
-// gives it up again when somebody better comes into sight.
+// gives it up again when somebody better comes into sight; but not because its own rows go.
 void Host::comeHome() {
     auto* now = window()->focusWidget();
     const bool isFree = isForNobody();
@@ -388,7 +388,8 @@ void Host::comeHome() {
         auto* stop = stopIn(widget);
         if (stop && (!home || fitness(*stop) > fitness(*home))) home = stop;
     }
-    if (!home || (!isFree && fitness(*home) <= fitness(*now))) return;
+    if (!home || (!isFree && fitness(*home) <= std::max(fitness(*now), fitnessAtHome))) return;
+    fitnessAtHome = fitness(*home);
     const bool typesOn = now && isKeptFromTyping(*now);
     takeUnasked(*home);
     if (typesOn) keepTypingFrom(*home);

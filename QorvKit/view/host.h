@@ -85,6 +85,7 @@ class Host : public QWidget, public Surroundings {
     bool hasNewCard = false;
     std::vector<std::shared_ptr<Element*>> shownCards; // as arranged last
     QPointer<QWidget> beforeMessage;                   // had the keyboard
+    int fitnessAtHome = 0;                             // of who got it unasked last, at that moment
 };
 
 }  // namespace qorv::view

@@ -107,12 +107,14 @@ TEST_F(RegionsTest, KnowTheUpperEdgeOfTheWindow) {
 
 struct TwoLists : Component {
     AppStore* store;
+    view::ListFocusLink button;
     View body() {
         auto list = [](const char* name, FocusToken token) {
             return view::Text(name).background(view::KeyCatcher{.focusToken = token, .name = name}).id(name);
         };
         return view::HStack({store->sidebarVisible ? list("tree", store->treeFocusToken) : View(),
-                             store->listVisible ? list("list", store->listFocusToken) : View()});
+                             store->listVisible ? list("list", store->listFocusToken) : View(),
+                             view::Text("button").background(view::KeyCatcher{.focus = button})});
     }
 };
 
@@ -121,7 +123,8 @@ TEST_F(RegionsTest, ListsComeAndGoWithTheirKeys) {
     selectSomething();
     showOnly({viewer});
     Window window({});
-    window.setContent(new view::Host(TwoLists{.store = store.get()}));
+    const view::ListFocus button;
+    window.setContent(new view::Host(TwoLists{.store = store.get(), .button = button}));
     window.show();
     store->window = &window;
     auto has = [&](std::optional<QString> list) {
@@ -134,6 +137,9 @@ TEST_F(RegionsTest, ListsComeAndGoWithTheirKeys) {
     EXPECT_TRUE(has("list"));
     Regions::showListTab(*store, ProjectTab::changes);
     EXPECT_TRUE(store->listVisible.peek());
+    button.take();
+    Regions::showListTab(*store, ProjectTab::changes);
+    EXPECT_TRUE(has("list"));
     store->viewerVisible.set(false);
     Regions::showListTab(*store, ProjectTab::changes);
     EXPECT_FALSE(store->listVisible.peek());

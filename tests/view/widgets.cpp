@@ -123,16 +123,17 @@ TEST_F(Widgets, StayWhenTheirRowTakesAnotherForm) {
 
 TEST_F(Widgets, GoHomeWhileNobodyChoosesWhoHasTheKeyboard) {
     struct Window : Component {
-        Observed<bool>* hasList;
+        Observed<bool>*hasList, *hasRows;
         View body() {
             const auto list = [](const char* name, Home home) {
                 return Text(name).background(KeyCatcher{.name = name, .home = home});
             };
-            return VStack({list("tree", Home::Spare), *hasList ? list("list", Home::First) : nothing});
+            const View changes = list("list", *hasRows ? Home::First : Home::Empty);
+            return VStack({list("tree", Home::Spare), *hasList ? changes : nothing});
         }
     };
-    Observed<bool> hasList = false;
-    Probe probe(Window{.hasList = &hasList}, {100, 60});
+    Observed<bool> hasList = false, hasRows = true;
+    Probe probe(Window{.hasList = &hasList, .hasRows = &hasRows}, {100, 60});
     probe.host().show();
     probe.host().activateWindow();
     const auto holder = [&] {
@@ -142,6 +143,9 @@ TEST_F(Widgets, GoHomeWhileNobodyChoosesWhoHasTheKeyboard) {
     for (int time = 0; time < 2; time++) {
         hasList.set(true);
         EXPECT_EQ(holder(), "list");               // a start ends there, however late its rows come
+        hasRows.set(false);
+        EXPECT_EQ(holder(), "list");               // somebody may look at it by now
+        hasRows.set(true);
         hasList.set(false);
         EXPECT_EQ(holder(), "tree");
     }
