@@ -248,7 +248,8 @@ process::Spawn localCommand(const QStringList& arguments, const QString& folder,
             .environment = std::move(environment),
             .input = run.input.value_or(QByteArray()),
             .silence = run.startsByItself ? mostSilence : 0min,
-            .companion = std::make_shared<AskingCommand>(folder, command, mayDisturb)};
+            .companion = std::make_shared<AskingCommand>(folder, command, mayDisturb),
+            .mayHaveHooks = changesSomething(command) && !run.startsByItself};
 }
 
 }  // namespace qorv::Git

@@ -7,6 +7,8 @@
 #include "remote/RemoteShell.h"
 #include "remote/SSHConnection.h"
 
+#include <thread>
+
 namespace qorv {
 
 using namespace std::chrono_literals;
@@ -30,16 +32,32 @@ void CommandThere::stopCommit(int signal) {
 }
 
 process::Computer::Programs CommandThere::programs() {
-    const auto reply = host.runBeside(RemoteShell::requestText("ps -A -o pid= -o ppid= -o args=", {}));
+    const auto reply = host.runBeside(RemoteShell::requestText("ps -A -o pid= -o ppid= -o pgid= -o args=", {}));
     Programs all;
     if (!reply || reply->status != 0) return all;
     if (heardAt) heardAt = Clock::now();
     for (const QByteArray& line : reply->output.split('\n')) {
         QByteArrayList words = line.simplified().split(' ');
-        if (words.value(2).startsWith('{')) words.remove(2);   // busybox: "{post-checkout} /bin/sh .git/hooks/post-checkout"
-        if (words.size() > 2) all.push_back({words[0].toInt(), words[1].toInt(), words.sliced(2)});
+        if (words.value(3).startsWith('{')) words.remove(3);   // busybox: "{post-checkout} /bin/sh .git/hooks/post-checkout"
+        if (words.size() > 3) all.push_back({words[0].toInt(), words[1].toInt(), words.sliced(3), words[2].toInt()});
+    }
+    if (!orphansBefore) {
+        orphansBefore.emplace();
+        for (const Program& orphan : process::orphansOf(shell, all)) orphansBefore->insert(orphan.id);
     }
     return all;
+}
+
+void CommandThere::endOrphans() {
+    const auto helpers = process::HelperScope::current();
+    if (!sent && !(helpers && helpers->wereInterrupted())) return;
+    for (const int number : {SIGTERM, SIGKILL}) {
+        Programs orphans = process::orphansOf(shell, programs());
+        std::erase_if(orphans, [this](const Program& orphan) { return orphansBefore->contains(orphan.id); });
+        if (orphans.empty()) return;
+        signal(orphans, number);
+        std::this_thread::sleep_for(500ms);
+    }
 }
 
 void CommandThere::signal(const Programs& programs, int number) {

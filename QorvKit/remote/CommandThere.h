@@ -7,6 +7,7 @@
 
 #include <chrono>
 #include <optional>
+#include <set>
 
 namespace qorv {
 
@@ -16,6 +17,7 @@ class CommandThere : process::Computer {
    public:
     CommandThere(SSHConnection& host, pid_t shell) : host(host), shell(shell) {}
     bool isAwaited();                              // to be asked again and again. False: its caller has been called off
+    void endOrphans();                             // after its end: what an interrupted hook has started at the last moment
 
    private:
     using Clock = std::chrono::steady_clock;
@@ -29,6 +31,7 @@ class CommandThere : process::Computer {
     std::optional<Clock::time_point> heardAt;      // since the caller was called off
     Clock::time_point nextLook;
     int sent = 0;                                  // the signal that the hooks of a commit were sent last
+    std::optional<std::set<pid_t>> orphansBefore;  // earlier commands may have left them there on purpose
 };
 
 }  // namespace qorv

@@ -65,7 +65,9 @@ SSHReply SSHConnection::run(const QByteArray& request, std::optional<std::chrono
     try {
         const Borrowed borrowed{*this, acquire()};
         CommandThere command(*this, borrowed.shell->id());
-        return borrowed.shell->exchange(request, patience, [&command] { return command.isAwaited(); }, hooks);
+        const SSHReply reply = borrowed.shell->exchange(request, patience, [&command] { return command.isAwaited(); }, hooks);
+        command.endOrphans();
+        return reply;
     } catch (const SSHError&) {
         failed++;
         throw;

@@ -3,6 +3,9 @@
 #include "git/Git.h"
 #include "git/branches/Switching.h"
 #include "platform/processes/helpers.h"
+#include "platform/processes/interrupt.h"
+#include "platform/processes/running.h"
+#include "platform/tasks/stop.h"
 #include "support/repository.h"
 #include "support/sshd.h"
 
@@ -18,6 +21,10 @@ namespace {
 using namespace std::chrono_literals;
 
 struct StuckHelpers : testing::Test {
+    bool comes(const QString& file) const {
+        for (int waits = 0; waits < 1000 && !repo.has(file); waits++) std::this_thread::sleep_for(10ms);
+        return repo.has(file);
+    }
     const test::Repository repo;
 
     // As soon as the helper is seen; more than once for those that don't listen. Each command needs `helpers` of its own, since
@@ -64,6 +71,61 @@ TEST_F(StuckHelpers, AreSeenAndStoppedOnAHostToo) {
         const Git::HookFailure hook = Git::switchToNewBranch(branch, {}, host.location(repo.path()));
         EXPECT_TRUE(hook && hook->wasStopped);
         EXPECT_EQ(repo.git({"branch", "--show-current"}), branch);
+    }
+}
+
+// Whatever command they belong to, and wherever. What they start at the very moment of the stop was not yet seen by it.
+TEST_F(StuckHelpers, BringBackWhatTheyHavePutAsideAndLeaveNobodyBehind) {
+    const test::Repository server{{"--bare"}};
+    repo.commit("first", "a", "1\n");
+    repo.git({"remote", "add", "origin", server.path()});
+    repo.git({"push", "--quiet", "origin", "main", "main:next"});
+    const char hook[] = R"sh(#!/bin/sh
+[ "$1" = committed ] && exit
+mv a aside
+trap 'kill $!; sleep 0.2; mv aside a; sleep 60 & echo $! >.git/escaped; exit 1' INT
+sleep 60 & : >.git/begun
+wait
+)sh";
+    struct Command {
+        QStringList arguments;
+        QString hook;
+        bool isSent = false, isWhole = false;
+    };
+    const Command commands[] = {{{"fetch", "--quiet", "origin", "next:other"}, "reference-transaction"},
+                                {{"push", "--quiet", "origin", "main:more"}, "pre-push", true},
+                                {{"checkout", "--quiet", "-B", "topic"}, "post-checkout", false, true}};
+    const test::Host host;
+    for (const bool isThere : {false, true}) {
+        for (const auto& [arguments, name, isSent, isWhole] : commands) {
+            if (isThere && !isSent && !isWhole) continue;      // a fetch there goes on without us
+            SCOPED_TRACE((isThere ? "on a host: " : "here: ") + arguments.first().toStdString());
+            const QString place = ".git/hooks/" + name;
+            repo.write(place, hook);
+            chmod(repo.path(place).toUtf8(), 0755);
+            const auto stop = std::make_shared<std::atomic<bool>>(false);
+            const auto watched = std::make_shared<process::Helpers>();
+            std::jthread stopping([&] {
+                EXPECT_TRUE(comes(".git/begun"));
+                isWhole ? watched->interrupt() : void(*stop = true);
+            });
+            try {
+                const StopScope scope(stop);
+                const process::InterruptScope gently(isSent ? std::make_shared<std::atomic<bool>>(false) : nullptr);
+                const process::HelperScope helpers(isWhole ? watched : nullptr);
+                Git::run(arguments, isThere ? host.location(repo.path()) : repo.location());
+                ADD_FAILURE() << "nothing has failed";
+            } catch (const Cancelled&) {
+            } catch (const Error&) {
+            }
+            stopping.join();
+            EXPECT_EQ(repo.read("a"), "1\n");
+            EXPECT_TRUE(comes(".git/escaped"));
+            const pid_t escaped = repo.read(".git/escaped").trimmed().toInt();
+            EXPECT_GT(escaped, 0);
+            EXPECT_TRUE(process::commandLine(escaped).first().isEmpty());
+            for (const QString& file : QStringList{place, ".git/begun", ".git/escaped"}) repo.remove(file);
+        }
     }
 }
 

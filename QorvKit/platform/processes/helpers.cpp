@@ -17,19 +17,6 @@ thread_local std::shared_ptr<Helpers> helpersOfThread;
 
 QByteArray lastWord(const QByteArray& path) { return path.sliced(path.lastIndexOf('/') + 1); }
 
-// What Git has started that is no part of it: the first of each line.
-Programs helpersOf(pid_t command, const Programs& all) {
-    Programs own, found;
-    if (const auto itself = std::ranges::find(all, command, &Program::id); itself != all.end()) own.push_back(*itself);
-    for (size_t i = 0; i < own.size(); i++) {
-        const pid_t parent = own[i].id;
-        const bool isByGit = isGit(own[i]);
-        for (const Program& program : all)
-            if (program.parent == parent) (isByGit && !isGit(program) ? found : own).push_back(program);
-    }
-    return found;
-}
-
 // "/bin/sh .git/hooks/post-checkout …", "/bin/sh -c 'git-lfs smudge …'", "/usr/bin/ssh …"
 QString nameOf(const Program& helper) {
     const QByteArrayList& words = helper.words;

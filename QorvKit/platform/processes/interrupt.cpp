@@ -19,8 +19,11 @@ bool callsHooks(const Program& program) {
     return isGit(program) && (program.words.contains("commit") || sends) && std::ranges::none_of(program.words, isAlias);
 }
 
-// A push also starts what carries it: `ssh`, or programs of Git.
-bool carriesPush(const Program& program) { return isGit(program) || program.words.join().contains("receive-pack"); }
+// Pushes and fetches also start what carries them: `ssh`, or programs of Git.
+bool isCarrier(const Program& program) {
+    const QByteArray line = program.words.join();
+    return isGit(program) || line.contains("receive-pack") || line.contains("upload-pack");
+}
 
 }  // namespace
 
@@ -40,12 +43,25 @@ bool interruptHooks(pid_t leader, Computer& computer, int signal) {
     Programs hooks, rest{*git};
     for (const Program& program : all) {
         if (program.parent != git->id) continue;
-        Programs& line = !commits && carriesPush(program) ? rest : hooks;
+        Programs& line = !commits && isCarrier(program) ? rest : hooks;
         line.push_back(program);
         std::ranges::copy(startedBy(program.id, all), std::back_inserter(line));
     }
     computer.signal(hooks.empty() ? rest : hooks, signal);
     return true;
+}
+
+bool interruptHelpers(pid_t leader, std::set<pid_t>& interrupted, Computer& computer) {
+    const auto all = computer.programs();
+    Programs helpers = helpersOf(leader, all), fresh;
+    std::erase_if(helpers, isCarrier);
+    for (const Program& helper : helpers) {
+        if (!interrupted.insert(helper.id).second) continue;
+        fresh.push_back(helper);
+        std::ranges::copy(startedBy(helper.id, all), std::back_inserter(fresh));
+    }
+    computer.signal(fresh, SIGINT);
+    return !helpers.empty();
 }
 
 }  // namespace qorv::process

@@ -11,6 +11,7 @@
 #include <atomic>
 #include <csignal>
 #include <memory>
+#include <set>
 
 namespace qorv::process {
 
@@ -29,5 +30,7 @@ class InterruptScope {
 
 // False: nothing that `leader` is or has started commits or pushes at the moment, and nobody was interrupted.
 bool interruptHooks(pid_t leader, Computer&, int signal = SIGINT);
+// The same for any other command, whose hooks alone are interrupted, once each. False: there is none at the moment.
+bool interruptHelpers(pid_t leader, std::set<pid_t>& interrupted, Computer&);
 
 }  // namespace qorv::process

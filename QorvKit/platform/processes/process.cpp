@@ -10,10 +10,12 @@
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 
+#include <algorithm>
 #include <array>
 #include <condition_variable>
 #include <exception>
 #include <mutex>
+#include <set>
 #include <thread>
 
 #include <cerrno>
@@ -33,6 +35,7 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto patience = 3s;                      // between asking a group to end and killing it
+constexpr auto patienceWithHooks = 10s;            // that are bringing back what they have put aside
 constexpr auto grace = 200ms;                      // for what is still under way in the pipes of a child that has ended
 constexpr auto stopInterval = 50ms;                // how often the worker's stop is looked at
 constexpr qsizetype tailLength = 8192;
@@ -57,10 +60,12 @@ class Exchange {
         errorEnd = std::move(err.reading);
         if (spawn.limit > 0ms) killAt = Clock::now() + spawn.limit;
         silence = spawn.silence;
+        mayHaveHooks = spawn.mayHaveHooks;
     }
 
     // All three belong to the caller, and nothing is served.
-    Exchange(const Spawn& spawn, const Standard& files) : child(start(spawn, files)), hasPipes(false) {
+    Exchange(const Spawn& spawn, const Standard& files)
+        : child(start(spawn, files)), hasPipes(false), mayHaveHooks(spawn.mayHaveHooks) {
         if (spawn.limit > 0ms) killAt = Clock::now() + spawn.limit;
     }
 
@@ -80,6 +85,7 @@ class Exchange {
         if (ending) signalGroup(child, SIGKILL);                  // whoever of the group has not listened
         if (endedAt) result.exit = reap(child);
         else reapLater(std::move(child));                         // stuck in the kernel, on a dead network disk say
+        endOrphans();
 
         if (failure) std::rethrow_exception(failure);
         checkStop();
@@ -94,14 +100,42 @@ class Exchange {
         reap(child);
         while (groupLives(child) && Clock::now() < killAt) std::this_thread::sleep_for(5ms);
         if (groupLives(child)) signalGroup(child, SIGKILL);
+        endOrphans();
         checkStop();
         return std::move(result);
     }
 
     void heedStop() {
-        if (!insists || *insists) return askToEnd();
-        // Once: a second one would end the tidying up.
-        if (!isInterrupted) isInterrupted = interruptHooks(child.id, thisComputer());
+        if (insists && !*insists) {
+            // Once: a second one would end the tidying up.
+            if (!isInterrupted) isInterrupted = interruptHooks(child.id, thisComputer());
+        } else if (insists || !mayHaveHooks || !areHooksTidyingUp()) {
+            askToEnd();
+        }
+    }
+
+    // The next hook may tell that the last one has failed. Then Git ends by itself.
+    bool areHooksTidyingUp() {
+        const auto now = Clock::now();
+        if (now < nextLook) return true;
+        nextLook = now + 100ms;
+        if (!stoppedAt) stoppedAt = now;
+        if (interruptHelpers(child.id, interrupted, thisComputer())) hookSeenAt = now;
+        isInterrupted = !interrupted.empty();
+        return isInterrupted && now < hookSeenAt + 500ms && now < *stoppedAt + patienceWithHooks;
+    }
+
+    // What a hook has started while it was interrupted was not yet seen, and would go on for ever.
+    void endOrphans() const {
+        if (!isInterrupted && !(ending && mayHaveHooks) && !(helpers && helpers->wereInterrupted())) return;
+        const auto until = Clock::now() + patience;
+        for (int signal = SIGTERM;; std::this_thread::sleep_for(20ms)) {
+            const auto orphans = orphansOf(child.id, thisComputer().programs());
+            if (orphans.empty()) return;
+            const bool isLate = Clock::now() >= until;
+            if (signal || isLate) thisComputer().signal(orphans, isLate ? SIGKILL : std::exchange(signal, 0));
+            if (isLate) return;
+        }
     }
 
     void askToEnd() {
@@ -197,6 +231,10 @@ class Exchange {
     Output result;
     std::exception_ptr failure;
     bool ending = false, killed = false, isInterrupted = false;
+    bool mayHaveHooks = false;
+    std::set<pid_t> interrupted;                   // its hooks
+    std::optional<Clock::time_point> stoppedAt;
+    Clock::time_point nextLook, hookSeenAt;
     const std::shared_ptr<std::atomic<bool>> insists = InterruptScope::current();
     const std::shared_ptr<Helpers> helpers = HelperScope::current();
     Clock::time_point killAt = Clock::time_point::max(), giveUpAt, heardAt = Clock::now();

@@ -51,6 +51,7 @@ struct Spawn {
     std::chrono::milliseconds silence{0};          // ended when it prints nothing for so long, then `timedOut`. 0: never
     qint64 keep = -1;                              // keep only the first bytes of the output, drain the rest. -1: all
     std::shared_ptr<Companion> companion = {};
+    bool mayHaveHooks = false;                     // a stop gives them ten seconds to bring back what they have put aside
 };
 struct LaunchError : Error {};
 
