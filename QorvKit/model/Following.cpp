@@ -141,6 +141,7 @@ Task<> Following::takeIn(RepoStatus next) {
     const auto lastHead = head();
     const bool isNew = co_await handOver(std::move(next));
     countLines();
+    learnWhyStopped();
     if (std::exchange(heardOfFiles, false) && (!isNew || (watch && watch->isDoubtful()))) learnIgnored();
     if (isNew && project.url.isRemote()) project.files.isStale = true;   // nobody watches its folder
     // Here too, somebody may have committed before the watch stood.
@@ -191,6 +192,18 @@ void Following::countLines() {
         if (isNew && timesStill == project.work->timesStill())
             project.changes.ask([this](ChangesAsked& asked) { asked.counts = lineCounts; });
         endWork(begun);
+    });
+}
+
+// Takes several questions to a host, for which the list does not wait.
+void Following::learnWhyStopped() {
+    const auto& operation = project.status.peek().operation;
+    if (!operation || *operation == RepoOperation::merge) {
+        learningWhy.cancel();
+        return project.stop.set({});
+    }
+    learningWhy.queue(project.weak_from_this(), [this]() -> Task<> {
+        project.stop.set(co_await background([repo = project.url] { return quietly([&] { return Git::rebaseStop(repo); }); }));
     });
 }
 

@@ -52,6 +52,7 @@ class Following {
     Task<> takeIn(RepoStatus next);
     Task<> findGitDirectory();
     void countLines();
+    void learnWhyStopped();
     void learnIgnored();
     void freshenIndex();
     Task<> followPurpose(const RepoStatus& now);
@@ -71,7 +72,7 @@ class Following {
     Timer pollTimer;
     int pollTicks = 0;
     Job refreshTask;
-    TaskSlot counting;
+    TaskSlot counting, learningWhy;
     Git::KnownCounts lineCounts;
     bool refreshQueued = false, changedMeanwhile = false;                // while a refresh runs
     bool hasBegunToRead = false;                   // the refresh that runs has begun to read

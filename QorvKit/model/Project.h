@@ -10,6 +10,7 @@
 #include "git/comparing/DiffRequest.h"
 #include "git/conflicts/ConflictBase.h"
 #include "git/status/Inclusion.h"
+#include "git/status/RebaseStop.h"
 #include "git/status/RepoStatus.h"
 #include "model/CommitChoices.h"
 #include "model/Comparison.h"
@@ -58,6 +59,7 @@ class Project : public std::enable_shared_from_this<Project> {
     // ---- State and refresh ----
 
     Observed<RepoStatus> status;                   // the last one read, as soon as the list of changes shows it
+    Observed<std::optional<Git::RebaseStop>> stop; // of its operation; it comes a moment later
     Observed<bool> hasLoaded = false;              // a refresh has ended, well or not
     Observed<bool> isRefreshing = false;
     Observed<std::optional<QString>> errorMessage; // why the last refresh failed

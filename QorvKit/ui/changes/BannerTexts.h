@@ -1,14 +1,16 @@
 #pragma once
 
-#include <QString>
+#include "git/status/RebaseStop.h"
+#include "git/status/RepoStatus.h"
 
 namespace qorv {
 
-// How far an operation has come that has stopped at conflicts. `continues`: it ends by being continued, not by a commit.
-QString conflictStatusText(int count, bool continues);
-
-// Where no conflict has stopped it, but the user's own plan or something that failed.
-QString pauseText();
+// Why a merge, rebase or the like has stopped, and how it goes on. `stop`: as far as that is known.
+struct StopText {
+    QString text;
+    bool isFailure = false;
+};
+StopText stopText(const RepoStatus&, const std::optional<Git::RebaseStop>& stop);
 
 // "↑3 only on main"
 QString onlyOnText(bool newer, int count, const QString& name);

@@ -39,14 +39,15 @@ static View besideOrBelow(const View& texts, const View& buttons) {
 View OperationBanner::body() {
     auto& c = chrome();
     const int conflicts = project->status->conflictCount();
-    const bool isPaused = conflicts == 0 && project->status->isPaused;
-    const QColor color = conflicts > 0 ? c.warning : c.added;
+    const auto [text, isFailure] = stopText(*project->status, *project->stop);
+    const QColor color = conflicts > 0 || isFailure ? c.warning : c.added;
     View texts = VStack({.spacing = 2, .align = Align::Left}, {
         Text(progressTitle(operation)).font(pt(11.5), Semibold).color(c.textPrimary),
-        Text(isPaused ? pauseText() : conflictStatusText(conflicts, operation != RepoOperation::merge))
-            .font(pt(10.5)).color(c.textSecondary).lines(2),
+        Text(text).font(pt(10.5)).color(c.textSecondary).lines(2),
     });
-    const char* sign = conflicts > 0 ? "exclamationmark.triangle.fill" : isPaused ? "play.circle" : "checkmark.circle.fill";
+    const char* sign = conflicts > 0 || isFailure     ? "exclamationmark.triangle.fill"
+                       : project->status->isPaused ? "play.circle"
+                                                   : "checkmark.circle.fill";
     const View symbol = Symbol(sign, pt(12), Semibold).color(color);
     return bannerCard(besideOrBelow(HStack({symbol, texts}), HStack({buttons(conflicts > 0)})), faded(color, 0.13));
 }
