@@ -274,6 +274,28 @@ TEST_F(HeadMoves, SpareWorkInSubmodulesThatGoAlong) {
     EXPECT_FALSE(repo.has("core/other"));
 }
 
+// An edited file that the other side has deleted. Several stashes of it may be made in the same second.
+TEST_F(HeadMoves, AreUndoneBesideWordsInAConflict) {
+    repo.commit("first", "file", "1\n2\n3\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.remove("file");
+    repo.commit("gone");
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("ours", "other", "1\n");
+    repo.write("file", "1\n2\nmine\n");
+    const HeadMove move = Git::rebase("refs/heads/side", true, here);
+    EXPECT_EQ(repo.changes(), "DU file");
+    repo.write("file", "typed on\n2\nmine\n");
+    qputenv("GIT_COMMITTER_DATE", "1800000000 +0000");
+    qputenv("GIT_AUTHOR_DATE", "1800000000 +0000");
+    const Git::LeftEdits left = Git::undo(move, here);
+    qunsetenv("GIT_COMMITTER_DATE");
+    qunsetenv("GIT_AUTHOR_DATE");
+    EXPECT_EQ(repo.read("file"), "1\n2\nmine\n");
+    ASSERT_TRUE(left.stash);
+    EXPECT_EQ(repo.git({"show", left.stash->hash + ":file"}), "typed on\n2\nmine");
+}
+
 // The edits that an undo brings back have no name in the repository, or they would stand in every log.
 TEST_F(HeadMoves, AreUndoneAfterACleanUp) {
     const test::Host host;

@@ -5,6 +5,8 @@
 #include "git/branches/ScratchIndex.h"
 #include "git/branches/UnknownFiles.h"
 
+#include <QRandomGenerator>
+
 namespace qorv::Git {
 
 const Environment ourselves = {{"GIT_AUTHOR_NAME", "Qorvel"},
@@ -89,9 +91,10 @@ WorkingTree::IndexEntryMap versionsOnDisk(const QStringList& paths, const Locati
     return WorkingTree::indexEntries(paths, repo, index.environment());
 }
 
-// One script, since on a host each command costs a way there and back. Its arguments are the lengths of
-// the three parts of its input.
+// One script, since on a host each command costs a way there and back. Its arguments are the lengths of the three parts of its
+// input, and a number: the same edits put aside twice in one second would be one commit, and whoever drops one stash drops both.
 static const char stashScript[] = R"sh(make() {
+    number=$4
     scratch=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX") || exit
     trap 'rm -rf "$scratch"' EXIT
     cat >"$scratch/input"
@@ -101,7 +104,7 @@ static const char stashScript[] = R"sh(make() {
         [ "$2" = 0 ] || tail -c "+$(($1 + 1))" "$scratch/input" | head -c "$2" |
             git -c index.sparse=false update-index -z --index-info || exit
         shift 2
-        tree=$(git write-tree) && git commit-tree -m "Own edits" "$@" "$tree"
+        tree=$(git write-tree) && git commit-tree -m "Own edits" -m "$number" "$@" "$tree"
     }
     base=$(part 0 "$1" -p HEAD) && staged=$(part "$1" "$2" -p "$base") && part "$(($1 + $2))" "$3" -p "$base" -p "$staged"
 }; make)sh";
@@ -119,6 +122,7 @@ QString stashOf(const EditedFiles& files, const Location& repo) {
         command += QString::number(lines.size());
         input += lines;
     }
+    command += QString::number(QRandomGenerator::global()->generate64());
     return run(command, repo, {.environment = ourselves, .input = input}).trimmed();
 }
 
