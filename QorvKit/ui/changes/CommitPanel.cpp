@@ -136,24 +136,22 @@ double CommitPanel::width() const {
     return std::min(std::max(store->settings.changes.commitBoxWidth.get(), leastWidth), mostWidth());
 }
 
+// Built alike in both places, so that whoever writes in it goes on when the layout changes.
 View CommitPanel::body() {
-    if (across) {
-        return HStack({.spacing = 0}, {
-            DividerGrip{
-                .axis = ResizeAxis::columns,
-                .color = chrome().border,
-                .onDrag = [this](std::optional<double> moved) { dragWidth(moved); },
-            },
-            composer().frame({.width = width()}),
-        });
-    }
     auto& stored = store->settings.changes.commitBoxHeight;
     const Binding<double> height([this, &stored] { return std::min(mostHeight(), stored.get()); },
                                  [&stored](double next) { stored.set(next); });
-    return VStack({.spacing = 0, .align = Align::Left}, {
-        HorizontalResizeHandle{.height = height, .range = {leastHeight, mostHeight()}},
-        composer(),
-    });
+    const DividerGrip beside{
+        .axis = ResizeAxis::columns,
+        .color = chrome().border,
+        .onDrag = [this](std::optional<double> moved) { dragWidth(moved); },
+    };
+    const HorizontalResizeHandle above{.height = height, .range = {leastHeight, mostHeight()}};
+    const Views parts{
+        across ? View(beside) : View(above),
+        composer().frame({.width = across ? std::optional(width()) : std::nullopt}),
+    };
+    return across ? HStack({.spacing = 0}, parts) : VStack({.spacing = 0, .align = Align::Left}, parts);
 }
 
 void CommitPanel::dragWidth(std::optional<double> moved) {
@@ -196,7 +194,7 @@ View CommitPanel::messageBox() {
         buttons().padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
     }).background(c.chip, 8).border(project->messageBox.isBeingWritten ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8)
         .onClick([this] { Committing::revealChanges(*store); }).label({});
-    if (across) return box.expand();
+    if (across) return box.frame({}).expand();
     return box.frame({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
 }
 
