@@ -1,5 +1,6 @@
 #include "model/TextWrite.h"
 
+#include "git/branches/Stash.h"
 #include "git/comparing/SideText.h"
 #include "git/status/FilesAside.h"
 #include "model/HalfWritten.h"
@@ -14,8 +15,7 @@ namespace qorv {
 
 TextWrite::TextWrite(const EditorSession& session, std::shared_ptr<SpareCopy> copy)
     : version(session.version), limit(std::max(mostEditedBytes, qint64(session.disk.bytes.size()))), copy(std::move(copy)),
-      isOnHost(session.root.isRemote()), root(session.root),
-      path(isOnHost ? QString() : join(session.root.path(), session.path)), known(session.disk.bytes),
+      isOnHost(session.root.isRemote()), root(session.root), path(session.path), known(session.disk.bytes),
       fingerprint(session.disk.fingerprint), format(session.format), crlf(session.crlf), lines(session.lines()) {}
 
 const TextWrite::Outcome& TextWrite::outcome() {
@@ -49,14 +49,17 @@ void TextWrite::carryOut() {
 // Other programs need a moment between emptying a file and writing it. The main thread may be waiting, so it is a short one.
 void TextWrite::writeFile(const QByteArray& bytes) {
     using namespace std::chrono_literals;
+    const QString file = join(root.path(), path);
     for (int looks = 0; looks < 10; ++looks) {
         if (looks > 0) std::this_thread::sleep_for(4ms);
-        result.file = files::writeInPlace(path, bytes, QString::fromLatin1(fingerprint.toHex()), limit, files::Links::Refuse);
+        result.file = files::writeInPlace(file, bytes, QString::fromLatin1(fingerprint.toHex()), limit, files::Links::Refuse);
         isHalfAText = result.file->state == files::InPlace::Changed && result.file->info.size <= limit &&
                       isHalfWritten(result.file->onDisk, known, result.file->info);
         if (!isHalfAText) break;
     }
-    if (result.file->state == files::InPlace::Changed) isHalfAText |= Git::filesAside(root) == Git::FilesAside::Yes;
+    if (result.file->state != files::InPlace::Changed || isHalfAText) return;
+    isHalfAText = Git::filesAside(root) == Git::FilesAside::Yes;
+    if (!isHalfAText) result.beforeStash = Git::beforeStash(path, known, result.file->onDisk, root);
 }
 
 // Lets go of the lines: the next key would have to copy a hundred thousand of them.

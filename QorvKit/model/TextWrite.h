@@ -21,6 +21,7 @@ class TextWrite : public std::enable_shared_from_this<TextWrite> {
         bool canBeEncoded = true;                  // in the file's own encoding
         FileDigest digest;                         // of its bytes
         std::optional<files::InPlaceResult> file;  // none: nobody tried. The file holds these bytes already, or lies on a host
+        std::optional<QByteArray> beforeStash;     // its changes were stashed: what it was before them
     };
 
     // Main thread. The copy hears what its file is about to hold.
@@ -43,7 +44,7 @@ class TextWrite : public std::enable_shared_from_this<TextWrite> {
     const std::shared_ptr<SpareCopy> copy;         // may be missing
     const bool isOnHost;
     const Location root;
-    const QString path;                            // of a file on this computer
+    const QString path;
     const QByteArray known, fingerprint;           // what it holds
     const TextFormat format;
     const std::optional<QList<bool>> crlf;

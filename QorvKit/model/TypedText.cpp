@@ -34,6 +34,7 @@ constexpr std::chrono::milliseconds shortWait = 500ms, longWait = 2s;
 constexpr double saveDelay = 1, longestDelay = 10;         // seconds after the last key, and after the first
 constexpr int mostTries = 5;                               // beside a program that writes the file all the time
 constexpr double longestHalf = 3;                          // seconds that a program may take for its text
+constexpr double longestPause = 30;                        // of somebody who is thinking about the next sentence
 constexpr double longestLoading = 15;                      // of a file for which somebody has typed
 constexpr qsizetype mostHistories = 8;
 
@@ -96,7 +97,9 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
     });
     // A worker that has much to do might else write in the midst of Git's work, which would take the text back.
     stilledListener = RepositoryWork::stilled().listen([this](const RepositoryWork& still) {
-        if (writing && RepositoryWork::of(session->root).get() == &still) finishWriting(longWait);
+        if (!session || RepositoryWork::of(session->root).get() != &still) return;
+        if (writing) finishWriting(longWait);
+        hasGitWorked = true;
     });
     movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) { catchUp(moved); });
 }
@@ -116,6 +119,7 @@ void TypedText::textChanged(const QList<EditorSession::Outcome>& outcomes) {
     if (session->marked) return;                   // half a word is no edit yet
     updateDirty();
     if (outcomes.isEmpty()) return;
+    lastChange = seconds();
     saveSoon();
     saveWhenWindowIsLeft();
 }
@@ -126,6 +130,11 @@ void TypedText::saveWhenWindowIsLeft() {
         const Window* window = viewer.container ? windowOf(viewer.container) : nullptr;
         return window && window->key.get();
     });
+}
+
+bool TypedText::isGoingOn() const {
+    const bool isPause = appActive() && viewer.isBeingEdited() && seconds() - lastChange < longestPause;
+    return session && !session->root.isRemote() && !hasGitWorked && (session->isDirty() || isPause);
 }
 
 void TypedText::updateDirty() {
@@ -145,7 +154,11 @@ void TypedText::saveSoon() {
 }
 
 TextState TypedText::save() {
-    const TextState state = saveWithin(longWait);
+    TextState state = saveWithin(longWait);
+    if (state == TextState::refused && beforeStash) {      // who asks wants in the file what he sees
+        session->disk = FileDigest::of(*beforeStash, false);
+        state = saveWithin(longWait);
+    }
     if (state == TextState::onItsWay && writing) {
         viewer.toast(say("Not saved yet: the disk doesn't answer", "还没有保存：磁盘没有响应"));
         return TextState::refused;
@@ -159,6 +172,7 @@ TextState TypedText::saveUnasked() { return saveWithin(shortWait); }
 
 TextState TypedText::saveWithin(std::chrono::milliseconds patience) {
     meetsHalfAText = false;
+    beforeStash.reset();
     if (!session) return TextState::saved;
     viewer.finishComposition();
     saveTimer.stop();
@@ -217,7 +231,7 @@ TypedText::Written TypedText::finishWriting(std::chrono::milliseconds patience) 
         return Written::Late;
     }
     const auto write = std::exchange(writing, nullptr);
-    const auto& [canBeEncoded, digest, file] = write->outcome();
+    const auto& [canBeEncoded, digest, file, unstashed] = write->outcome();
     if (!canBeEncoded) {
         viewer.toast(say("Not saved: the text cannot be written in the file's encoding", "没有保存：内容无法用文件原来的编码写入"));
         return Written::No;
@@ -239,13 +253,21 @@ TypedText::Written TypedText::finishLocally(TextWrite& write) {
     switch (result.state) {
         case files::InPlace::Written:
             session->markSaved(write.outcome().digest, write.version);
+            hasGitWorked = false;
+            timesStashed = 0;
             updateDirty();
             viewer.noteWritten();                  // before anybody hears of it, or the next refresh would load the file again
             if (onFileWritten) onFileWritten(session->root);
             return Written::Yes;
         case files::InPlace::Changed: {
             // Not in the middle of a word, be it the other program's; the next save finds it too.
-            meetsHalfAText = write.hasMetHalfAText();
+            beforeStash = hasGitWorked ? std::nullopt : write.outcome().beforeStash;
+            meetsHalfAText = write.hasMetHalfAText() || beforeStash;
+            if (beforeStash && ++timesStashed == 5)
+                viewer.toast(fill(say("Another program has stashed the changes of this file · what you type is saved when they "
+                                      "are back, or with %1",
+                                      "其他程序贮藏了这个文件的改动 · 改动回来后会保存你输入的内容，也可以按 %1 立即保存"),
+                                  shownKeys("⌘S")));
             if (session->marked || mustWait(*session) || meetsHalfAText) {
                 saveSoon();
                 return Written::No;
@@ -275,7 +297,7 @@ void TypedText::awaitDisk(const std::shared_ptr<EditorSession>& text, const std:
             if (finishWriting({}) == Written::No) ++refusals;
             if (session && session->isDirty()) saveSoon();
         } else if (text != session) {              // it was left meanwhile
-            const auto& [canBeEncoded, digest, file] = write->outcome();
+            const auto& [canBeEncoded, digest, file, unstashed] = write->outcome();
             const bool isWritten = file && file->state == files::InPlace::Written;
             if (isWritten && text->savedVersion < write->version) text->markSaved(digest, write->version);
             saveLeftWhere([&](const auto& left) { return left == text; });
@@ -354,6 +376,7 @@ void TypedText::askHostAgain() {
 
 std::optional<TypedText::Returning> TypedText::begin(const std::shared_ptr<EditorSession>& opened) {
     session = opened;
+    hasGitWorked = false;
     textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
     const auto history = std::ranges::find(histories, fileOf(*opened), &History::file);
     const auto steps = history == histories.end() ? std::nullopt : std::optional(histories.takeAt(history - histories.begin()));
@@ -472,14 +495,14 @@ void TypedText::saveLeftText(const std::shared_ptr<EditorSession>& text) {
             UnsavedTexts::all().leave(text);
             return awaitDisk(text, write);
         }
-        const auto& [canBeEncoded, digest, file] = write->outcome();
+        const auto& [canBeEncoded, digest, file, unstashed] = write->outcome();
         if (canBeEncoded && text->root.isRemote()) return send(text, *write);
         if (file && file->state == files::InPlace::Gone && UnsavedTexts::all().found(text)) return throwAway(text);
         const bool isWritten = file && file->state == files::InPlace::Written;
         if (canBeEncoded && (!file || isWritten)) text->markSaved(digest, write->version);
         if (isWritten && onFileWritten) onFileWritten(text->root);
         const bool isChanged = file && file->state == files::InPlace::Changed && file->info.size <= write->limit;
-        if (!isChanged || write->hasMetHalfAText() || !joinUnseen(*text, file->onDisk)) break;
+        if (!isChanged || write->hasMetHalfAText() || unstashed || !joinUnseen(*text, file->onDisk)) break;
     }
     finishLeft(text);
 }

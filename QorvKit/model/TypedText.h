@@ -86,6 +86,9 @@ class TypedText final {
     void leave(Leaving how);
     void takeHistories(TypedText& other) { histories += std::exchange(other.histories, {}); }
 
+    // Somebody is in the midst of his words, and the file was last changed by him. Should its changes be stashed now, as scripts
+    // do for a moment, then neither the text nor the file is touched before they are back, or he asks for it.
+    bool isGoingOn() const;
     bool isBeingWritten() const { return writing != nullptr; }             // to the disk; the viewer is told of its end
     void askHostAgain();                           // one that was away; one that has refused the text would only refuse it again
 
@@ -128,6 +131,10 @@ class TypedText final {
     Observed<QList<std::shared_ptr<EditorSession>>> sent;      // once for each write that host or disk have not answered
     int refusals = 0;                              // by hosts; grows
     bool meetsHalfAText = false;                   // the last save has: another program was just writing the file
+    std::optional<QByteArray> beforeStash;         // or has stashed its changes: what it was before them
+    int timesStashed = 0;                          // that a save has met this since the last one that wrote
+    bool hasGitWorked = false;                     // for this program, since the file was last known to hold the text
+    double lastChange = 0;
 
     struct History {
         QString file;

@@ -267,7 +267,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::optional<QString> loadedStamp;            // the `baseStamp` that the document was loaded for
 
     Listening textListener;                        // of `editor`
-    Timer diffTimer, caretShown;
+    Timer diffTimer, caretShown, nextLook;
     TaskSlot diffTask;
 };
 

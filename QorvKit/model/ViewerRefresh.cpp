@@ -2,6 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "editing/KeptSelection.h"
+#include "git/branches/Stash.h"
 #include "git/comparing/SideBytes.h"
 #include "git/comparing/SideText.h"
 #include "git/status/FilesAside.h"
@@ -74,13 +75,16 @@ void ViewerModel::lookAtFile() {
         const QByteArray known = session->disk.fingerprint;
         const auto sent = session->remoteWritesSent;
         const auto file = shown.root.child(shown.path);
+        const bool isGoingOn = typed->isGoingOn();
         const auto [onDisk, fingerprint, isAside] = co_await background([=, root = shown.root, bytes = session->disk.bytes] {
             const SideBytes found = readWhole(file, bytes, std::max(mostEditedBytes, qint64(bytes.size())));
             const QByteArray fingerprint = sha256Digest(found.bytes);
             // A hook in a terminal may have begun a moment ago, and nobody knows yet. It brings the text back.
-            const bool isAside = fingerprint != known && Git::filesAside(root) == Git::FilesAside::Yes;
+            const bool isAside = fingerprint != known && (Git::filesAside(root) == Git::FilesAside::Yes ||
+                                                          (isGoingOn && Git::beforeStash(shown.path, bytes, found.bytes, root)));
             return std::tuple(found, fingerprint, isAside);
         });
+        if (isAside && isGoingOn) nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
         if (isAside || session != editor || isLoading.peek() || RepositoryWork::of(session->root)->isStill()) co_return;
         const bool wasWritten = typed->isBeingWritten() || known != session->disk.fingerprint ||
                                 sent != session->remoteWritesSent;

@@ -234,6 +234,72 @@ TEST_F(Saving, BringsTypedWordsBackAfterAProgramHasLeftTheFileEmptyForLong) {
     EXPECT_THAT(text().toStdString(), HasSubstr("my one"));
 }
 
+// As scripts do that test what is staged. A text that was written meanwhile would keep Git from bringing the changes back.
+struct SavingBesideAStash : Saving {
+    SavingBesideAStash() {
+        repo.commit("first", "a.txt", committed);
+        repo.commit("second", "b.txt", "b\n");
+        show(change("a.txt"));
+        viewer->focus();
+        type("my ", 0);
+        EXPECT_TRUE(save());
+    }
+    void look() {
+        viewer->refresh({});
+        settle();
+    }
+    const QByteArray committed = "one\ntwo\n";
+};
+
+TEST_F(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"typed on before it", [&] { type("and ", 0); repo.git({"stash"}); look(); }},
+        {"in a pause", [&] { repo.git({"stash"}); look(); type("and ", 0); }},
+        {"in a file that is left meanwhile", [&] { type("and ", 0); repo.git({"stash"}); show(change("b.txt")); }},
+    };
+    QByteArray expected = "my " + committed;
+    for (const auto& [name, happens] : cases) {
+        SCOPED_TRACE(name);
+        happens();
+        pass(3s);
+        EXPECT_EQ(repo.read("a.txt"), committed);
+        repo.git({"stash", "pop"});
+        show(change("a.txt"));
+        viewer->focus();
+        pass(1s);
+        EXPECT_EQ(repo.read("a.txt"), expected = "and " + expected);
+    }
+}
+
+TEST_F(SavingBesideAStash, WritesAllThatIsSeenWhenItIsAsked) {
+    repo.git({"stash"});
+    repo.commit("meanwhile", "a.txt", "one\nTWO\n");
+    look();
+    type("and ", 0);
+    for (int tries = 0; tries < 5; ++tries) pass(1s);
+    EXPECT_THAT(lastToast(), HasSubstr("has stashed the changes of this file"));
+    EXPECT_TRUE(save());
+    EXPECT_EQ(repo.read("a.txt"), "and my one\nTWO\n");
+}
+
+TEST_F(SavingBesideAStash, ShowsTheCommittedTextWhereNobodyTypes) {
+    repo.git({"stash"});
+    look();
+    EXPECT_EQ(text(), "my one\ntwo");
+    pass(30s);
+    EXPECT_EQ(text(), "one\ntwo");
+}
+
+TEST_F(SavingBesideAStash, ShowsTheCommittedTextAtOnceWhereTheStashIsFromHere) {
+    auto still = RepositoryWork::of(repo.location())->keepStill();
+    repo.git({"stash"});
+    type("and ", 1);
+    still.reset();
+    settle();
+    EXPECT_EQ(text(), "one\nand two");
+    EXPECT_EQ(repo.read("a.txt"), "one\nand two\n");
+}
+
 TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
     repo.commit("first", "a.txt", "one\n");
     repo.commit("second", "b.txt", "b\n");

@@ -185,9 +185,6 @@ struct BothAdding : RandomTyping {
     QStringList added;
 
     QString word(const char* whose) { return added.emplaceBack(QString("%1%2").arg(whose).arg(++words)); }
-    static qsizetype count(const QString& word, const QString& text) {
-        return text.count(QRegularExpression(word + "(?!\\d)"));
-    }
     void typeOn() {
         if (upTo(3, random) == 0) {
             const int row = upTo(int(editor()->lines().size()) - 1, random), length = int(editor()->lines()[row].size());
@@ -218,17 +215,15 @@ struct BothAdding : RandomTyping {
         repository.write("a", lines.join('\n').toUtf8());
     }
     void stash() {
-        store->viewer->typed->save();
+        refresh(*project);                         // what others have written is known within a moment
         if (repository.status({"diff", "--quiet"}) == 0) return;
         log.append("stash");
         repository.git({"stash", "--quiet"});
-        refresh(*project);
-        for (int times = upTo(2, random); times > 0; --times) typeOn();
-        log.append("stash pop");
-        if (repository.status({"stash", "pop", "--quiet"}) == 0) return;
-        // On a slow machine what was typed has been saved by now: Git keeps aside what it has there.
-        repository.git({"stash", "drop", "--quiet"});
-        added.removeIf([text = typed()](const QString& word) { return count(word, text) == 0; });
+        for (int times = upTo(4, random); times > 0; --times) upTo(1, random) ? typeOn() : refresh(*project);
+        const bool isAsked = upTo(4, random) == 0 && store->viewer->typed->isDirty;
+        if (isAsked) EXPECT_EQ(store->viewer->typed->save(), TextState::saved);        // all that is seen is in the file now
+        log.append(isAsked ? "save, and drop the stash" : "stash pop");
+        EXPECT_EQ(repository.status({"stash", isAsked ? "drop" : "pop", "--quiet"}), 0);
     }
 };
 
@@ -237,6 +232,7 @@ TEST_F(BothAdding, LoseNoWord) {
     container.resize(800, 600);
     store->viewer->attach(container);
     show("a");
+    store->viewer->focus();
     container.canvas->placeCaret(0, 3);
     const int steps = std::max(100, qEnvironmentVariableIntValue("QORV_TYPING_STEPS"));
     for (int i = 0; i < steps; ++i) {
@@ -254,7 +250,9 @@ TEST_F(BothAdding, LoseNoWord) {
             refresh(*project);
             if (store->viewer->typed->save() != TextState::saved) return false;
             const QString text = repository.read("a");
-            const auto lost = std::ranges::find_if(added, [&](const QString& word) { return count(word, text) != 1; });
+            const auto lost = std::ranges::find_if(added, [&](const QString& word) {
+                return text.count(QRegularExpression(word + "(?!\\d)")) != 1;
+            });
             missing = lost == added.end() ? QString() : *lost;
             return missing.isEmpty();
         })) << missing.toStdString() << '\n' << latest() << '\n' << repository.read("a").toStdString();

@@ -10,6 +10,8 @@
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
 #include "git/committing/IndexEntries.h"
+#include "git/comparing/EditLimits.h"
+#include "git/comparing/SideBytes.h"
 #include "git/history/Changes.h"
 #include "git/history/Log.h"
 #include "platform/files/paths.h"
@@ -191,6 +193,13 @@ std::optional<StashEntry> leftAside(const Location& gitDirectory) {
     if (halves.size() < 2 || names.size() < 3) return {};
     const StashEntry entry{.hash = QString::fromLatin1(names[1]), .message = trimmedText(halves[1])};
     return entry.shortMessage().startsWith(asideMark) ? std::optional(entry) : std::nullopt;
+}
+
+std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const QByteArray& now, const Location& repo) {
+    const qint64 limit = std::max(mostEditedBytes, qint64(was.size()));
+    const auto [stashed, staged] = readBlobs({"refs/stash", path}, {":0", path}, repo, limit);
+    if (stashed.ifRead() != was || staged.ifRead() != now) return {};
+    return readBlob("refs/stash^1", path, repo, limit).ifRead();
 }
 
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo) {
