@@ -6,6 +6,7 @@
 #include "markdown/editor/MarkdownView.h"
 #include "model/BlameColumn.h"
 #include "model/Find.h"
+#include "model/HalfWritten.h"
 #include "model/MarkdownPanes.h"
 #include "model/ReadingPlaces.h"
 #include "model/RepositoryWork.h"
@@ -116,7 +117,9 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
     const auto savedBefore = editor ? std::optional(editor->savedVersion) : std::nullopt;
     loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition = keepPosition || isMoved,
                                         typedIn = editor, savedBefore]() -> Task<> {
-        const Loaded loaded = co_await background([next, limits] {
+        const bool isTypedIn = typedIn && typedIn == editor && isBeingEdited();
+        const Loaded loaded = co_await background([next, limits, isTypedIn] {
+            if (isTypedIn) isThereSoon(next.root.child(next.path));
             const double start = seconds();
             // Taken first: whatever changes the file while it is read makes the next check look again.
             const QString stamp = HostFiles::stamp(next.path, next.root);

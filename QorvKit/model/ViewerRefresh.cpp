@@ -76,7 +76,9 @@ void ViewerModel::lookAtFile() {
         const auto sent = session->remoteWritesSent;
         const auto file = shown.root.child(shown.path);
         const bool isGoingOn = typed->isGoingOn();
+        const bool isTypedIn = isBeingEdited();
         const auto [onDisk, fingerprint, isAside] = co_await background([=, root = shown.root, bytes = session->disk.bytes] {
+            if (isTypedIn) isThereSoon(file);
             const SideBytes found = readWhole(file, bytes, std::max(mostEditedBytes, qint64(bytes.size())));
             const QByteArray fingerprint = sha256Digest(found.bytes);
             // A hook in a terminal may have begun a moment ago, and nobody knows yet. It brings the text back.

@@ -6,6 +6,7 @@
 #include "model/ChosenInside.h"
 #include "model/CommitLog.h"
 #include "model/Following.h"
+#include "model/HalfWritten.h"
 #include "model/ProjectFiles.h"
 #include "model/RowIds.h"
 #include "model/TypedText.h"
@@ -115,11 +116,19 @@ void show(AppStore& store, const DiffRequest& request, const std::optional<QStri
     revealInTreeIfFollowing(store, request.path, *project);
 }
 
-// Whoever typed in it has nothing left there to lose.
+// For good. Whoever typed in it has nothing left there to lose.
+static Task<bool> hasGone(AppStore& store, QString path, std::shared_ptr<Project> project) {
+    const bool isTypedIn = isShown(store, path, project->url) && store.viewer->isBeingEdited();
+    const bool isThere = co_await background([isTypedIn, file = project->url.child(path)] {
+        return isTypedIn ? isThereSoon(file) : files::info(file.path()).has_value();
+    });
+    co_return !isThere && !(isShown(store, path, project->url) && store.viewer->typed->isDirty.peek());
+}
+
 static void closeWhenGone(AppStore& store, const QString& path, Project& project) {
     store.goneFile.replace(store.shared_from_this(), [&store, path, kept = project.shared_from_this()]() -> Task<> {
-        const bool exists = co_await background([file = join(kept->url.path(), path)] { return files::info(file).has_value(); });
-        if (exists || !isShown(store, path, kept->url) || store.viewer->typed->isDirty.peek()) co_return;
+        const bool isGone = co_await hasGone(store, path, kept);
+        if (!isGone || !isShown(store, path, kept->url)) co_return;
         store.viewer->close();
         if (kept.get() == store.selectedProject()) updateViewer(store);
     });
@@ -159,8 +168,8 @@ static void showBrowsedFile(AppStore& store, Project& project) {
 
     // A file that is gone gives way to what the list has selected.
     store.goneFile.replace(store.shared_from_this(), [&store, path, kept = project.shared_from_this()]() -> Task<> {
-        bool exists = co_await background([file = join(kept->url.path(), path)] { return files::info(file).has_value(); });
-        if (exists || kept->browsedPath.peek() != path) co_return;
+        const bool isGone = co_await hasGone(store, path, kept);
+        if (!isGone || kept->browsedPath.peek() != path) co_return;
         kept->browsedPath.set({});
         if (kept.get() == store.selectedProject()) updateViewer(store);
     });
