@@ -118,6 +118,7 @@ class Project : public std::enable_shared_from_this<Project> {
     // The same once they are committed. What that has left out of them is ticked for the next commit, but not for an amendment
     // of this one. `asked`: as it was when the commit began.
     void goOnAfterCommit(const QList<FileChange>&, const ChangesAsked& asked);
+    void goOnWithoutLeftOut();                     // the next commit completes the last one: what that has left out stays out
     QStringList existingFiles(const QList<FileChange>&) const;         // full paths; empty for remote repositories
     DiffRequest diffRequest(const FileChange&, bool ignoreWhitespace) const;
 

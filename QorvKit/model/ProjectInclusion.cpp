@@ -129,6 +129,13 @@ void Project::goOnAfterCommit(const QList<FileChange>& files, const ChangesAsked
     if (next != choices()) choose(next);
 }
 
+void Project::goOnWithoutLeftOut() {
+    CommitChoices next = choices();
+    for (const auto& [path, seen] : choices().leftOutOfLast.asKeyValueRange())
+        if (!next.ticks.contains(path) && !next.leftOut.contains(path)) next.leftOut.insert(path, seen);
+    if (next != choices()) choose(next);
+}
+
 // Whether the change still has the same places, and in them the lines that are left out. To find those again in a very long one
 // takes longer than a frame, so that is for when it has changed.
 static bool isStill(const SeenChange& seen, const WorkingTree::Sides& sides) {

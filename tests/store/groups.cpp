@@ -7,6 +7,7 @@
 #include "store/changes_fixture.h"
 
 #include "model/RowIds.h"
+#include "model/leaving_out.h"
 #include "model/ViewerModel.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -130,6 +131,24 @@ TEST_F(GroupsTest, CommitWhatCanBeCommitted) {
     EXPECT_TRUE(items[1].detail.startsWith("A merge is in progress"));
     EXPECT_EQ(store->groupMessages.peek().value(folder), "Try");
     EXPECT_EQ(last("merging"), "Ours");
+}
+
+// What was left out of one commit does not come into it by trying again for another repository.
+TEST_F(GroupsTest, LeaveOutTheSameWhenTheyTryAgain) {
+    openGroup({"free", "hook"});
+    const QString hook = place.path("hook/.git/hooks/pre-commit");
+    place.write("hook/.git/hooks/pre-commit", "#!/bin/sh\nexit 1\n");
+    chmod(pathToBytes(hook), 0755);
+    place.write("free/a", "one\npassword\n");
+    refresh(*members["free"]);
+    test::leaveOut({{false, 1, "password"}}, "a", *members["free"]);
+    commit("Try");
+    EXPECT_EQ(dialog(), "Commit failed in hook");
+    store->answerDialog(true);
+    files::removeItem(hook);
+    commit("Try");
+    EXPECT_EQ(last("hook"), "Try");
+    EXPECT_EQ(git("free", {"show", "HEAD:a"}), "one");
 }
 
 // Those after it are not begun, and the message stays.

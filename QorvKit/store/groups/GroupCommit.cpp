@@ -184,6 +184,9 @@ void commit(AppStore& store) {
         }
         const bool isDone = outcome->problems.isEmpty() && !outcome->stopped;
         if (isDone && store.groupMessages.peek().value(folder) == message) setMessage(folder, {}, store);
+        // Whoever tries again commits the rest of the group, not what he has left out of these.
+        if (!isDone)
+            for (const Made& each : outcome->made) each.project->goOnWithoutLeftOut();
         if (!outcome->made.isEmpty()) reportMade(store, outcome->made, outcome->fileCount(), folder);
         else if (outcome->stopped) store.showToast(outcome->stopped->text);
         if (!outcome->problems.isEmpty()) reportProblems(store, outcome->problems, folder);
