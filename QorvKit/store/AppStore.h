@@ -155,7 +155,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void takeToastAction();                        // the button of the message that is shown, if it has one
     void copyToPasteboard(const QString& text);    // and says so
     void showPopup(Popup);
-    void closePopup(bool restoreFocus);
+    void closePopup(bool restoreFocus);            // false: its user goes elsewhere, or it goes by itself while he may be typing
     void focusList();
     void focusTree();
     std::optional<QString> focusedListID() const;  // the name of the list with the keyboard

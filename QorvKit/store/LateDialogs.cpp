@@ -201,7 +201,7 @@ void LateDialogs::withdraw(const QString& tag) {
     waiting.modify([&](auto& all) { all.removeIf([&](const Waiting& late) { return late.request.tag == tag; }); });
     if (!isOpen() || store.dialog.peek()->tag != tag) return;
     store.dialog.set({});
-    store.closePopup(true);
+    store.closePopup(false);
 }
 
 // ---------------------------------------------------------------------------------------------------- The open one
@@ -262,7 +262,7 @@ void LateDialogs::selectionMoved(const Project* from) {
     if (left.size() > 20) left.removeFirst();
     if (!isOpen() || !store.window || store.window->pressedAt < shown->openedAt) return;
     leave();
-    store.closePopup(true);
+    store.closePopup(from != nullptr);             // else it has gone by itself, as a deleted folder
 }
 
 void LateDialogs::windowGone() {

@@ -126,11 +126,7 @@ void AppStore::closePopup(bool restoreFocus) {
     dialog.set({});
     put(backToGraph ? std::optional(Popup::gitGraph) : std::nullopt, popup);
 
-    if (backToGraph) {
-        gitGraph->focusGraph();
-    } else if (restoreFocus) {
-        restoreResponder();
-    }
+    if (restoreFocus) backToGraph ? gitGraph->focusGraph() : restoreResponder();
     if (!cancel) return;
     const ErrandScope whose(lateDialogs->answered());
     cancel();                                      // last, since it may open the next dialog

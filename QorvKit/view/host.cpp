@@ -278,6 +278,8 @@ bool isPlace(const QWidget* stop) {
     return !dynamic_cast<const KeysOfPainted*>(stop) || !stop->objectName().isEmpty() || isMessage(*stop);
 }
 
+constexpr int itsUsersPlace = 5;                   // before the popup that has gone
+
 // To get the keyboard unasked: the list that the window is for, else the files, else another list or a text that can be read. A
 // button or a field only where there is nothing else.
 int fitness(const QWidget& stop) {
@@ -351,8 +353,10 @@ void Host::noteCards(QPointer<QWidget> focused) {
 
 void Host::followCards() {
     for (const Card& gone : std::exchange(goneCards, {})) {
-        const bool nobodyHasIt = isForNobody() || isIn(window()->focusWidget(), gone);
-        if (nobodyHasIt && gone.before && gone.before->isVisible()) giveFocus(gone.before);
+        const auto* now = window()->focusWidget();
+        if ((!isForNobody() && !isIn(now, gone)) || !gone.before || !gone.before->isVisible()) continue;
+        const bool typesOn = now && isKeptFromTyping(*now);
+        typesOn ? inherit(*gone.before, itsUsersPlace) : giveFocus(gone.before);
     }
     if (std::exchange(hasNewCard, false) && !cards.empty() && !isIn(window()->focusWidget(), cards.back())) giveFocus(this);
 }
@@ -389,10 +393,16 @@ void Host::comeHome() {
         if (stop && (!home || fitness(*stop) > fitness(*home))) home = stop;
     }
     if (!home || (!isFree && fitness(*home) <= std::max(fitness(*now), fitnessAtHome))) return;
-    fitnessAtHome = fitness(*home);
+    inherit(*home, fitness(*home));
+}
+
+// What is typed on for a text that has gone is kept from each heir.
+void Host::inherit(QWidget& heir, int fitness) {
+    fitnessAtHome = fitness;
+    const auto* now = window()->focusWidget();
     const bool typesOn = now && isKeptFromTyping(*now);
-    takeUnasked(*home);
-    if (typesOn) keepTypingFrom(*home);
+    takeUnasked(heir);
+    if (typesOn) keepTypingFrom(heir);
 }
 
 void Host::resizeEvent(QResizeEvent*) {

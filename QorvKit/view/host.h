@@ -62,6 +62,7 @@ class Host : public QWidget, public Surroundings {
     void followCards();
     void leaveMessage();
     void comeHome();
+    void inherit(QWidget& heir, int fitness);      // the keyboard, without having been asked for
     bool isForNobody() const;                      // the keyboard
     using Widgets = std::vector<QPointer<QWidget>>;
     void arrange(Element&, QPointF origin, QRectF seen, bool shown, Widgets& order, Widgets& topmost);

@@ -5,6 +5,7 @@
 #include "platform/input/clipboard.h"
 #include "platform/windows/focus.h"
 #include "store/LateDialogs.h"
+#include "store/RemovingProjects.h"
 #include "store/TypedAhead.h"
 #include "store/graph/GraphPopup.h"
 #include "support/repository.h"
@@ -23,16 +24,18 @@ using namespace view;
 struct Dialogs : UiTest {
     struct Panels : Component {
         AppStore* store;
+        int* keysBehind;
         View body() {
             return ZStack({
                 Text("behind").onClick([] {}).background(KeyCatcher{
-                    .focusToken = *store->listFocusToken, .name = "list", .onKey = [](auto&) { return false; }}),
+                    .focusToken = *store->listFocusToken, .name = "list",
+                    .onKey = [this](auto&) { return ++*keysBehind, false; }}),
                 store->popup ? Floating(PopupLayer{.popup = **store->popup}) : nothing,
             });
         }
     };
     void begin(QSizeF size = {800, 600}) {
-        host = &show(View(Panels{.store = store.get()}).provide(store.get()), size);
+        host = &show(View(Panels{.store = store.get(), .keysBehind = &keysBehind}).provide(store.get()), size);
         store->window = window.get();
         store->listFocusToken.set(FocusToken::next());
         EXPECT_TRUE(test::waitFor([&] { return focusName(window.get()) == "list"; }));
@@ -61,6 +64,7 @@ struct Dialogs : UiTest {
     }
     Host* host = nullptr;
     QStringList told;
+    int keysBehind = 0;
 };
 
 // As of a hook: why it refuses stands at the end.
@@ -335,6 +339,30 @@ TEST_F(Dialogs, AreWithdrawnWhereverTheyAre) {
     host->settle();
     EXPECT_FALSE(has("Log in?"));
     EXPECT_EQ(told, QStringList());
+}
+
+TEST_F(Dialogs, LeaveNoTypedKeyToTheListBelowWhenTheyGoByThemselves) {
+    begin();
+    const auto project = std::make_shared<Project>(Location::folder("/no/repository"));
+    store->projects.set({project});
+    store->selectedProjectID.set(project->id);
+    const auto giveUp = [&] { store->lateDialogs->withdraw("login"); };      // the server did, while somebody types its password
+    const auto remove = [&] { RemovingProjects::remove(*store, *project); };
+    for (const Action& go : {Action(giveUp), Action(remove)}) {
+        keysBehind = 0;
+        present({.title = "Log in?", .input = DialogRequest::Input{.isHidden = true}, .tag = "login"});
+        robot::type(window.get(), "se");
+        go();
+        robot::type(window.get(), "c");
+        ASSERT_TRUE(test::waitFor([&] { return focusName(window.get()) == "list"; }));
+        robot::type(window.get(), "ret");
+        press("⌫");
+        press("↩");
+        EXPECT_EQ(keysBehind, 0);
+        click("behind");
+        press("↩");
+        EXPECT_EQ(keysBehind, 1);
+    }
 }
 
 // Who goes on elsewhere types there, and the rest is still in the field when the dialog is opened.
