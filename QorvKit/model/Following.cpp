@@ -256,8 +256,8 @@ void Following::followIgnored() {
     watch->follow(paths);
 }
 
-// A merge that begins takes the message box, and leaves it with its end. An amended commit keeps it for
-// as long as it is the last one.
+// A merge that begins takes the message box, once nobody writes in it, and leaves it with its end. An amended commit keeps it
+// for as long as it is the last one.
 Task<> Following::followPurpose(const RepoStatus& now) {
     const bool isMerging = now.operation == RepoOperation::merge, hasNews = std::exchange(heardOfGit, false);
     const auto purpose = project.messageBox.purpose.peek();
@@ -266,7 +266,8 @@ Task<> Following::followPurpose(const RepoStatus& now) {
         co_await findGitDirectory();
         if (!project.gitDirectory) co_return;
         const auto message = co_await background([directory = *project.gitDirectory] { return Git::mergeMessage(directory); });
-        if (message && !project.messageBox.purpose.peek()) project.messageBox.begin({.isMerge = true, .message = *message});
+        const bool isFree = !project.messageBox.purpose.peek() && !project.messageBox.hasWriter();
+        if (message && isFree) project.messageBox.begin({.isMerge = true, .message = *message});
     }
     const RepoStatus& last = project.status.peek();
     const bool mayBePushed = hasNews || now.ahead != last.ahead || now.upstream != last.upstream;

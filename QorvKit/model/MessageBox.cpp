@@ -9,11 +9,13 @@ namespace qorv {
 
 // Whoever follows the text finds all the rest as it will be: it is written last.
 
-void MessageBox::begin(const Purpose& next) {
+void MessageBox::begin(const Purpose& next, const std::optional<QString>& asked) {
     if (purpose.peek()) end();
-    draft = text.peek();
+    const QString now = text.peek();
+    const bool isWritten = asked && now != *asked && !trim(now).isEmpty();
+    draft = isWritten ? *asked : now;
     purpose.set(next);
-    text.set(reworded(next.name()).value_or(next.message));
+    if (!isWritten) text.set(reworded(next.name()).value_or(next.message));
 }
 
 void MessageBox::end() {
@@ -51,6 +53,8 @@ void MessageBox::reword(const QString& name, const QString& message) {
     if (rewordings.size() >= most) rewordings.erase(rewordings.begin());
     rewordings[name] = message;
 }
+
+bool MessageBox::hasWriter() const { return isBeingWritten.peek() && !trim(text.peek()).isEmpty(); }
 
 bool MessageBox::isReworded() const {
     return purpose.peek() && text.peek() != purpose.peek()->message && !trim(text.peek()).isEmpty();

@@ -28,8 +28,11 @@ class MessageBox {
     Observed<std::optional<Purpose>> purpose;      // none: the next commit
     bool amends() const { return *purpose && !purpose->isMerge; }
     Observed<bool> isBeingWritten = false;         // its field has the keyboard, or is about to get it, and so it stays
+    bool hasWriter() const;                        // who has begun with a message
 
-    void begin(const Purpose&);                    // with what was made of its message the last time
+    // With what was made of its message the last time. `asked` is the text as it was when somebody asked for it: what he has
+    // written since is meant for this purpose, and stays.
+    void begin(const Purpose&, const std::optional<QString>& asked = {});
     void end();
     void committed(const QString& message, const QString& hash);             // what was typed since stays
     std::optional<QString> reworded(const QString& name);                    // what was made of a message; then it is forgotten

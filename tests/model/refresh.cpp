@@ -286,7 +286,11 @@ TEST(Refresh, OffersTheMessageOfAMerge) {
     EXPECT_EQ(project->commitMessage.peek(), "");
 
     project->commitMessage.set("Mine");
+    project->messageBox.isBeingWritten.set(true);
     repo.status({"merge", "side"});
+    EXPECT_TRUE(refreshed(*project));
+    EXPECT_EQ(project->commitMessage.peek(), "Mine");          // in the midst of it
+    project->messageBox.isBeingWritten.set(false);
     EXPECT_TRUE(refreshed(*project));
     EXPECT_TRUE(project->commitMessage.peek().startsWith("Merge branch 'side'"));
     project->commitMessage.set("Merge it, carefully");

@@ -292,6 +292,19 @@ TEST_F(Commits, AmendsTheCommitWhoseMessageWasShown) {
     EXPECT_EQ(repository.head(), theirs);
 }
 
+// Git takes a moment, and somebody writes meanwhile.
+TEST_F(Commits, KeepsWhatIsWrittenSinceItWasAskedToAmend) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    project->commitMessage.set("Draft");
+    Amending::setAmend(*store, true);
+    project->commitMessage.set("Draft, no: First, better");
+    settle();
+    EXPECT_TRUE(project->messageBox.amends());
+    EXPECT_EQ(project->commitMessage.peek(), "Draft, no: First, better");
+    Amending::setAmend(*store, false);
+    EXPECT_EQ(project->commitMessage.peek(), "Draft");
+}
+
 // Whatever ends the amending, the draft for the next commit comes back, and what was made of the old
 // message is there at the next tick.
 TEST_F(Commits, KeepsEachMessageWhereItBelongs) {

@@ -22,7 +22,8 @@ void setAmend(AppStore& store, bool on, Project* of) {
     if (const auto& operation = project->status.peek().operation) {
         return store.showToast(fill(say("A %1 is in progress · finish it first", "正在进行%1 · 请先完成它"), operationName(*operation)));
     }
-    spawn(store.shared_from_this(), [&store, kept = project->shared_from_this()]() -> Task<> {
+    const QString asked = project->commitMessage.peek();
+    spawn(store.shared_from_this(), [&store, asked, kept = project->shared_from_this()]() -> Task<> {
         // A commit of ours would be the last one by the time the message is there.
         const auto alone = co_await RepositoryWork::enter({kept->url});
         const auto last = co_await Activity::attempt([repo = kept->url] { return Git::lastCommit(repo); });
@@ -30,7 +31,7 @@ void setAmend(AppStore& store, bool on, Project* of) {
             co_return store.showToast(say("There is no commit to amend yet", "还没有可以修改的提交"));
         if (!last) co_return store.showError(say("Could not read the last commit", "无法读取上次提交"), *last.problem);
         if (kept->messageBox.purpose.peek()) co_return;
-        kept->messageBox.begin({.message = last->message, .hash = last->hash, .pushedTo = last->pushedTo});
+        kept->messageBox.begin({.message = last->message, .hash = last->hash, .pushedTo = last->pushedTo}, asked);
         if (kept.get() != store.selectedProject()) co_return;
         leadThere(store, say("The message of the last commit can be changed now", "现在可以修改上次提交的说明了"),
                   [&store] { Committing::revealChanges(store); });
