@@ -214,13 +214,11 @@ void TerminalManager::remove(TerminalSession& tab) {
     if (place == sessions.peek().end()) return;
     const Session kept = *place;
     const qsizetype row = orderedSessions().indexOf(&tab);
-    const bool wasShown = shownSession(selectedProject()) == &tab, hadKeyboard = focusedID.peek() == tab.id;
-    const bool movesOn = hadKeyboard && tab.isLeft;
+    const bool wasShown = shownSession(selectedProject()) == &tab, movesOn = focusedID.peek() == tab.id && tab.isLeft;
 
     sessions.modify([&](auto& tabs) { tabs.removeOne(kept); });
     if (tab.projectID && lastActive.value(*tab.projectID) == tab.id) lastActive.remove(*tab.projectID);
     if (selectedID.peek() == tab.id) selectedID.set({});
-    if (hadKeyboard) focusedID.set({});
     if (wasShown) showInstead(row, movesOn);
 }
 
