@@ -37,6 +37,16 @@ struct List : QWidget, KeyView {
     }
 };
 
+// As a field is on some desktops, which have many more keys for editing.
+struct GreedyField : QLineEdit {
+    using QLineEdit::QLineEdit;
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::ShortcutOverride) return QLineEdit::event(event);
+        event->accept();
+        return true;
+    }
+};
+
 struct Keys : testing::Test {
     FakesScope fakes;
     std::unique_ptr<Window> window;
@@ -95,6 +105,15 @@ TEST_F(Keys, TextFieldsKeepWhatTheyEditWith) {
     EXPECT_EQ(press(u"⌘K"_qs), QStringList{u"⌘K"_qs});
     EXPECT_EQ(press(u"F7"_qs), QStringList{u"F7"_qs});
     EXPECT_EQ(field->text(), u"k");
+}
+
+TEST_F(Keys, CommandsHaveTheirLettersInEveryField) {
+    GreedyField greedy(content);
+    greedy.show();
+    giveFocus(&greedy);
+    commands = {{u"⌘A"_qs, true}, {u"⌘E"_qs, true}};
+    EXPECT_EQ(press(u"⌘E"_qs), QStringList{u"⌘E"_qs});
+    EXPECT_TRUE(press(u"⌘A"_qs).isEmpty());
 }
 
 TEST_F(Keys, ATerminalHasPlainCtrlAndGivesCtrlShift) {

@@ -14,17 +14,6 @@ namespace qorv {
 
 namespace {
 
-bool claims(QWidget* view, const Chord& chord, const QKeyEvent& press) {
-    if (!view) return false;
-    if (auto* ours = dynamic_cast<KeyView*>(view)) return ours->claims(chord);
-    // Qt's text fields tell by accepting this question.
-    QKeyEvent question(QEvent::ShortcutOverride, press.key(), press.modifiers(), press.nativeScanCode(), press.nativeVirtualKey(),
-                       press.nativeModifiers(), press.text(), press.isAutoRepeat());
-    question.ignore();
-    QCoreApplication::sendEvent(view, &question);
-    return question.isAccepted();
-}
-
 std::optional<StandardEdit> standardEdit(const Chord& chord) {
     if (chord == Chord{QStringLiteral("z"), Mod::Command | Mod::Shift}) return StandardEdit::Redo;
     if (chord.mods != Mod::Command || chord.key.size() != 1) return {};
@@ -36,6 +25,23 @@ std::optional<StandardEdit> standardEdit(const Chord& chord) {
         case u'a': return StandardEdit::SelectAll;
         default: return {};
     }
+}
+
+// Qt's fields have more keys on some desktops, as Ctrl+E for the end of the line. Here they are commands, wherever one is.
+bool isForCommands(const Chord& chord) {
+    return chord.mods == Mod::Command && chord.key.size() == 1 && chord.key[0].isLetter() && !standardEdit(chord);
+}
+
+bool claims(QWidget* view, const Chord& chord, const QKeyEvent& press) {
+    if (!view) return false;
+    if (auto* ours = dynamic_cast<KeyView*>(view)) return ours->claims(chord);
+    if (isForCommands(chord)) return false;
+    // Qt's text fields tell by accepting this question.
+    QKeyEvent question(QEvent::ShortcutOverride, press.key(), press.modifiers(), press.nativeScanCode(), press.nativeVirtualKey(),
+                       press.nativeModifiers(), press.text(), press.isAutoRepeat());
+    question.ignore();
+    QCoreApplication::sendEvent(view, &question);
+    return question.isAccepted();
 }
 
 // Ctrl+Tab also stands for Super+Tab, which desktops keep for themselves.
