@@ -34,7 +34,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Typed before the start, and not saved by now.
+// Tells of texts that were typed in an earlier run and are still not in their files.
 void tellOfEarlierTexts(AppStore& store) {
     const auto& texts = UnsavedTexts::all();
     if (!texts.afterGit.isEmpty()) {
@@ -206,7 +206,7 @@ void AppDelegate::showAbout() {
 bool AppDelegate::mayClose(AppWindow& closing) {
     auto all = windows();
     bool othersAreOpen = std::ranges::any_of(all, [&](auto* window) { return window != &closing && window->window.isVisible(); });
-    if (!othersAreOpen) {                          // be it since the user was asked about this one
+    if (!othersAreOpen) {                          // the others may have closed since the user was asked about this one
         quit();
         return false;
     }
@@ -251,7 +251,7 @@ void AppDelegate::saveNow() {
 }
 
 void AppDelegate::quitWithoutQuestions() {
-    saveNow();                                     // whoever tells us to end may not wait long
+    saveNow();                                     // a system that shuts down does not wait long
     spawn(shared_from_this(), [this]() -> Task<> {
         co_await finishWriting(stores());
         QApplication::exit();

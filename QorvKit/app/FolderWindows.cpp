@@ -12,12 +12,12 @@
 
 namespace qorv {
 
-// As its repository has it, which Git names without links.
+// The path without links in its folders, since Git names a repository that way. None: there is no such file.
 static std::optional<QString> fileAt(const QString& path) {
     return files::isFile(path) ? std::optional(join(realPath(parentPath(path)), lastName(path))) : std::nullopt;
 }
 
-// The one that the window was asked for, in place of the first change.
+// Opens the file that the window was asked for, in place of the first change.
 static void showFile(const QString& file, AppStore& store) {
     for (const auto& project : store.projects.peek()) {
         const QString root = project->url.path() + '/';

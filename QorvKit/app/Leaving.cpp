@@ -34,8 +34,8 @@ Words wordsOf(Leaving how) {
     return {};
 }
 
-// Hooks can take longer than anybody waits. A commit that wants to know a passphrase has asked already:
-// without an answer it ends by itself.
+// Commits whose hooks are still running. One that waits for a passphrase doesn't count: its dialog is open, and without an answer
+// it ends by itself.
 Items unfinishedCommits(const AppStore& store) {
     Items items;
     for (const auto& project : store.projects.peek()) {
@@ -45,7 +45,7 @@ Items unfinishedCommits(const AppStore& store) {
     return items;
 }
 
-// Nor does anybody else learn that his commits never reached the server. What only fetches just ends.
+// Pushes that are still running. Fetches don't count: to end one loses nothing.
 Items unfinishedPushes(const AppStore& store) {
     Items items;
     for (const auto& project : store.projects.peek()) {
@@ -56,8 +56,8 @@ Items unfinishedPushes(const AppStore& store) {
     return items;
 }
 
-// Texts that neither their files nor the private ones hold: all others are there at the next start. Each by the first window that
-// knows of it.
+// Texts that would be lost: neither their file nor the private copy has them, which would bring them back at the next start. Each
+// is listed for the first window that knows of it.
 QList<Items> unsavedTexts(const QList<std::shared_ptr<AppStore>>& stores) {
     QList<Items> ofWindows;
     QList<Location> named;
@@ -134,14 +134,15 @@ void stop(RepositoryWork& work, bool insists) {
     if (activity && activity->sends && (insists || !activity->isStopping)) work.stop();
 }
 
-// Left alone, a hook that hangs would keep the index locked for good, or what it has put aside.
+// Stops commits and pushes before the program ends. Otherwise a hook that hangs would go on without us: the index would stay
+// locked, and the files that it has put aside would never come back.
 void stopGit(const QList<std::shared_ptr<AppStore>>& stores, const std::function<void()>& leave) {
     const auto isAtWork = [](const auto& store) {
         return !unfinishedCommits(*store).isEmpty() || !unfinishedPushes(*store).isEmpty();
     };
     if (std::ranges::none_of(stores, isAtWork)) return leave();
     spawn([stores, leave, isAtWork]() -> Task<> {
-        // First the hooks may bring back what they have put aside, then they are ended.
+        // The first stop lets hooks bring back what they have put aside, the second ends them.
         for (int time = 0; time < 2; time++) {
             for (const auto& store : stores)
                 for (const auto& project : store->projects.peek()) stop(*project->work, time > 0);
@@ -185,7 +186,7 @@ Task<> askToLeave(Leaving how, QList<std::shared_ptr<AppStore>> stores, std::fun
         programs.append(programsIn(co_await busyTerminals(store->terminals->sessions.peek()), *store));
     QList<int> told;
     for (const auto& store : stores) told.append(store->lateDialogs->latest());
-    co_await finishWriting(stores);                // last: nobody types anything between this and the end
+    co_await finishWriting(stores);                // last, since nothing can be typed between this and the end
     // Whoever has waited for a commit or a push must hear that it was refused.
     for (qsizetype i = 0; i < stores.size(); i++) {
         if (!stores[i]->lateDialogs->openRefusal(told[i])) continue;

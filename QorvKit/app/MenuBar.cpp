@@ -56,8 +56,8 @@ FixedItem undoItem(AppStore& store) {
     return {fill(say("Undo: %1", "撤销：%1"), what), keys, [&store] { Undo::undo(store); }};
 }
 
-// Whoever holds the key, or presses it on and on, means the text that he has before him: there it stops where all is undone that
-// was typed, whatever was done before that, perhaps in another repository.
+// Who holds Ctrl+Z, or presses it again and again, wants to undo his typing. So that stops where the text is as it was, and does
+// not go on to what was done before, perhaps in another repository.
 FixedItem undoByKey(AppStore& store) {
     static double lastInText = 0;
     constexpr double pause = 3;

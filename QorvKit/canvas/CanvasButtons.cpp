@@ -34,8 +34,8 @@ void CanvasPainter::placeButtons() {
     if (hovered && std::ranges::none_of(canvas.buttons, isStillThere)) hovered.reset();
 }
 
-// The buttons of a change stand side by side at the first line that it has in the text as it is now: further on they would seem
-// to belong to another change, whose lines are at the same height by now.
+// The buttons of a change stand beside the first of its new lines. The lines of both sides are not aligned: beside its old ones
+// they would seem to belong to another change.
 void CanvasPainter::placeHunkButtons() {
     if (canvas.shownMode() == CanvasMode::single) return;
     const double tick = CanvasButton::side(CanvasButton::tick, line), revert = CanvasButton::side(CanvasButton::revert, line);

@@ -276,7 +276,7 @@ void CanvasPainter::paintCaret(const Rows& rows, QPointF origin) {
         if (row.row != selection->head.row || !canvas.editing() || !canvas.hasFocus()) continue;
         const QPointF at = canvas.caretPoint(Side::right, row.source->line, selection->head.column) +
                            QPointF(origin.x(), row.top);
-        // Blanks hang over the end of a wrapped row. Whoever types them still sees where he is.
+        // Blanks at the end of a wrapped row go on beyond the edge. The caret stays at the edge then, where it can be seen.
         const double last = canvas.wrapsLines ? canvas.textFrame(Side::right).right() - 1 : at.x();
         canvas.caretPlace = QRectF(canvas.pixelAligned(std::min(at.x(), last) - 1), at.y(), 2, line);
         if (canvas.caretShown) painter.fillRect(canvas.caretPlace, theme.text);

@@ -27,7 +27,7 @@ const CanvasButton* buttonAt(const QList<CanvasButton>& buttons, QPointF point) 
     return hit == buttons.end() ? nullptr : &*hit;
 }
 
-// By its clicks a press selects a place, a word or a line, and a drag goes on in these steps.
+// What a press selects: a place, with two clicks a word, with three a line. A drag that follows goes on in these steps.
 struct Pointed {
     TextPosition from, to;
 };
@@ -243,7 +243,7 @@ void CodeCanvasView::drag(QPointF point) {
     const bool isBeside = point.x() < text.left() || point.x() > text.right();
     const double beyond = point.y() < 0 ? point.y() : std::max(point.y() - height(), 0.0);
     if (beyond != 0 && container) container->scrollBy({0, std::clamp(beyond, -fastestDrag, fastestDrag)});
-    // Goes on while the pointer rests out there.
+    // No more moves are reported while the pointer rests outside, but the text should go on scrolling.
     dragAgain = beyond != 0 || isBeside ? after(50ms, [this, point] { drag(point); }) : Timer();
     const auto at = textPositionAt(pane, point);
     const auto source = at ? sourceLine(pane, at->row) : std::nullopt;

@@ -13,7 +13,8 @@ constexpr int mostEdits = 1000;                    // lines; whoever changes mor
 constexpr int mostCharacters = 2000;               // that differ within one change
 
 bool isQuote(QChar c) { return c == u'"' || c == u'\''; }
-bool isLetter(QChar c) { return c == u'_' || (c.unicode() < 0x2E80 && c.isLetterOrNumber()); }  // beyond it one is a word
+// further up, as in Chinese, each sign is a word
+bool isLetter(QChar c) { return c == u'_' || (c.unicode() < 0x2E80 && c.isLetterOrNumber()); }
 bool isVisible(QChar c) { return !c.isSpace(); }
 bool isOfWords(QChar c) { return isVisible(c) && !isQuote(c) && !QStringView(u"()[]{},;").contains(c); }
 
@@ -25,13 +26,13 @@ QString only(bool (*counts)(QChar), const QStringList& lines, const Range& range
     return text;
 }
 
-// Lines without words say what they look like: a bracket of its own begins or ends something.
+// The text without blanks, quotes and brackets. Of lines that have nothing else, a lone "}" say, the brackets count.
 QString said(const QStringList& lines, const Range& range) {
     const QString words = only(isOfWords, lines, range);
     return words.isEmpty() ? only(isVisible, lines, range) : words;
 }
 
-// What two lines must share to be the same one. None: it does not tell.
+// By what lines are recognised in the other version. None: such a line can't be told from others.
 using Telling = std::optional<quint64> (*)(const QString& line);
 
 bool isBlank(const QString& line) { return std::ranges::none_of(line, isVisible); }
@@ -67,7 +68,8 @@ struct TellingLines {
     }
 };
 
-// The visible characters of some lines. Letters are the same only in the same word, or a place would end up within another one.
+// The visible characters of some lines. A letter is only the same as one in the same word: otherwise a place could end up in the
+// middle of another word.
 struct Characters {
     std::vector<LinePosition> starts;
     std::vector<quint64> values;
@@ -173,7 +175,8 @@ LinePosition TextVersions::followInside(const Hunk& hunk, LinePosition place) co
     const auto common = commonElements(old.values, fresh.values, mostCharacters);
     if (!common) return end;
 
-    // Between two characters: the first of them, or the last that came in its place, and the one behind it or the first for that.
+    // The place lies between two characters, `last` and `next`. If one of them is gone, the nearest character that is left tells
+    // where it stood.
     const int next = int(std::ranges::lower_bound(old.starts, place) - old.starts.begin()), last = next - 1;
     const auto isCommon = [&](int index) { return index < 0 || index >= old.count() || common->left[size_t(index)]; };
     const auto now = [&](int index) {

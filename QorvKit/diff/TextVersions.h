@@ -16,12 +16,13 @@ class TextVersions {
    public:
     TextVersions(const QStringList& before, const QStringList& after);         // both must live longer
 
-    // In order. A line that was only written anew is a change of its own, whatever happened beside it.
-    // None: the versions have too little in common.
+    // The changes in order. A line that says the same in another form is a change by itself. None: the versions have too little
+    // in common.
     const std::optional<QList<Hunk>>& changes() const { return found; }
     bool saysTheSame(const Hunk&) const;
 
-    // Behind the same character; in words that are gone, behind those that came for them.
+    // Where a place of the first version lies in the second: behind the same character. If that is gone, behind what has replaced
+    // it.
     LinePosition follow(LinePosition place) const;
 
    private:

@@ -351,7 +351,7 @@ std::optional<EditorSession::Joined> EditorSession::join(const EditableText& tex
         if (selection) selection = keptSelection(*selection, placed);
         return placed;
     };
-    // Always the lowest first, so that the others stay where they are.
+    // The lowest first, so that the line numbers of the others stay right.
     QList<TheirChange> contested;
     int growth = 0;
     for (TheirChange& change : *changes) {
@@ -396,7 +396,7 @@ EditorSession::Outcome EditorSession::adoptDiskText(const EditableText& text, co
 
 EditorSession::Restored EditorSession::restoreUnsaved(const Unsaved& unsaved, const Selection& selection) {
     if (hasEdits || marked) return {};
-    // Perhaps it has been saved after all, as on a slow host.
+    // The write may have succeeded after all, as on a slow host.
     if (EditableText::encode(unsaved.lines, unsaved.format, unsaved.crlf) == disk.bytes) {
         restoreHistory({unsaved.undo, unsaved.redo, unsaved.lines, unsaved.format.finalNewline});
         return {};
@@ -422,7 +422,7 @@ EditorSession::Restored EditorSession::restoreUnsaved(const Unsaved& unsaved, co
 bool EditorSession::restoreHistory(const History& history) {
     if (hasEdits) return false;
     QStringList left = history.lines;
-    // Read anew, an empty last line is the last line feed.
+    // A text that ended with an empty line has none when it is read anew: there its last line ends with a line feed.
     const bool endsOpen = !history.finalNewline && left.size() > 1 && left.last().isEmpty();
     if (endsOpen) left.removeLast();
     const auto changes = left == lines() ? QList<TheirChange>() : theirChanges(left, left, lines(), {});
@@ -438,8 +438,8 @@ bool EditorSession::restoreHistory(const History& history) {
     return true;
 }
 
-// The step that is undone first also led from an empty last line to the last line feed, the one that is
-// done again first leads back.
+// `open` ended with an empty line, which is a line feed at the end now. The steps next to this text begin or end with the empty
+// line, so they have to make that change, too.
 void EditorSession::closeEnd(const QStringList& open) {
     const int last = int(open.size()) - 1;
     const TextPosition end{last - 1, int(open[last - 1].size())};

@@ -53,7 +53,7 @@ class EditorSession {
         double time = 0;                           // uptime in seconds of the last change
         std::optional<std::pair<Storage, Storage>> storage = {};       // before and after, where the group changed it
         enum class Author { Here, Elsewhere } author = Author::Here;
-        bool hidesUnsaved = false;                 // only undo brings back what was typed before it
+        bool hidesUnsaved = false;  // another program's version has taken the place of typed text, which only undo brings back
     };
 
     // What to draw anew after one replacement.
@@ -106,27 +106,27 @@ class EditorSession {
     std::pair<QList<Outcome>, Selection> undo();
     std::pair<QList<Outcome>, Selection> redo();
 
-    // Another program has written the file. What it has changed since the text was last known to be on disk comes in line by
-    // line, below the steps of undo, which take back only what was done here.
+    // Takes in what another program has written to the file since the text was last the same. Its changes go below the steps of
+    // undo, which take back only what was typed here.
     struct Joined {
         QList<Outcome> outcomes;
-        bool hasGivenWay = false;                  // both changed the same lines: theirs stand there, one undo brings ours back
+        bool hasGivenWay = false;                  // both changed the same lines: theirs are shown, and one undo brings ours back
     };
     enum class Contested { TheirsStand, Refuse };
-    // None, and nothing has changed: they have too little in common, or it was to refuse.
+    // None: nothing was taken in, since the two versions have too little in common or `Refuse` met lines that both have changed.
     std::optional<Joined> join(const EditableText& text, const QByteArray& bytes, Contested contested = Contested::TheirsStand);
-    // Its text takes the place of the whole one, one undo brings the edits back.
+    // Shows the file's text in place of ours; one undo brings ours back.
     Outcome adoptDiskText(const EditableText& text, const QByteArray& bytes, const Selection& selection);
-    bool holdsOnlyCopy() const;                    // of what was typed, be it one undo behind another program's version
+    bool holdsOnlyCopy() const;                    // the text, or a step of its undo, has typed words that are in no file
 
-    // Kept state into a fresh session; both do nothing once it has a history of its own.
+    // These two give a new session what was kept of an earlier one. They do nothing once something was typed.
     struct Restored {
         QList<Outcome> outcomes;
         bool changedOnDisk = false;                // the disk's text is shown, one undo brings the edits back
     };
     Restored restoreUnsaved(const Unsaved& unsaved, const Selection& selection);
-    // Where others have written the file since, only what was done here is taken back, as after `join`.
-    // False: too little is left of it.
+    // Undo then takes back only what was typed here, though others may have written the file since, as after `join`. False: the
+    // text has changed too much for that.
     bool restoreHistory(const History& history);
     std::optional<History> history() const;        // none while dirty or composing
     std::optional<Unsaved> unsaved() const;        // none while clean or composing

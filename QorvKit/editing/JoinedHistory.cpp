@@ -36,7 +36,7 @@ void move(PlacedChange& placed, TextPosition from) {
     place(placed.made, from);
 }
 
-// They meet at the end of a line: neither touches the words of the other.
+// The first one ends with a line, or the second begins with a new one, so neither touches the other's words.
 bool isLineBetween(const Change& first, const Change& second) {
     const auto ends = [](const QString& text) { return text.isEmpty() || text.endsWith(u'\n'); };
     const auto begins = [](const QString& text) { return text.isEmpty() || text.startsWith(u'\n'); };
@@ -45,8 +45,9 @@ bool isLineBetween(const Change& first, const Change& second) {
 
 enum class Way { Undo, Redo };
 
-// A change that was made after a step (or, where that may be done again, in its place) and one that was made the other way round
-// lead to the same text when neither lies within the other. Moves the step past it; none: it stays as it was.
+// Exchanges the order of a step and of another program's change that came after it: both are given the places that they would
+// have had. None where one lies within the other; then nothing changes. With `Way::Redo` the step has been undone, and could be
+// done again in the place of that change.
 std::optional<PlacedChange> pass(Group& step, PlacedChange theirs, Way way) {
     const bool isStoredOtherwise = step.storage && (step.storage->first.crlf || step.storage->second.crlf);
     if (isStoredOtherwise) return {};
@@ -131,7 +132,8 @@ void sinkChange(const PlacedChange& latest, QList<Group>& undo, QList<Group>& re
             theirs = *below;
             continue;
         }
-        // What a formatter does to one's own words goes with them, and another program's work on the same lines is one step.
+        // A formatter's work on what was typed is undone together with it, and so is all that other programs did to the same
+        // lines.
         if (theirs.change.kind == TheirChange::Kind::Formatting || step.author == Author::Elsewhere) {
             step.changes.append(theirs.made);
             step.selectionAfter = keptSelection(step.selectionAfter, theirs);

@@ -1,4 +1,4 @@
-// Changes of other programs below the steps of undo, so that those take back only what was done here.
+// Puts what other programs have changed in a text below the steps of undo, so that undo takes back only what was typed here.
 
 #pragma once
 
@@ -7,7 +7,7 @@
 
 namespace qorv {
 
-// As a step of undo would record it, in the text as it is before.
+// The change in the form in which steps of undo keep it. `lines`: the text before it.
 EditorSession::Change lineChange(const TheirChange& change, const QStringList& lines);
 
 // What leads from one text to the other: all lines from the first to the last one that differ.
@@ -18,11 +18,11 @@ struct PlacedChange {
     EditorSession::Change made;
 };
 
-// Behind the same letters, once the change was made.
+// The selection after the change, behind the same letters as before.
 EditorSession::Selection keptSelection(const EditorSession::Selection&, const PlacedChange&);
 
-// The latest change of a text, and no step yet. It sinks below all steps that have changed other places, and stays above the
-// first that touches the same one. What it touches can no longer be done again.
+// Moves another program's change, the latest of the text, down the list of undo as if it had been made earlier. It stops above
+// the first step that has changed the same place. Steps that could be done again there are dropped.
 void sinkChange(const PlacedChange&, QList<EditorSession::Group>& undo, QList<EditorSession::Group>& redo);
 
 }  // namespace qorv

@@ -6,7 +6,7 @@
 
 namespace qorv {
 
-// Behind the same characters. The lines from `start` on were exchanged, or the whole text.
+// The selection behind the same characters. `before` and `after` are the lines from `start` on that were exchanged.
 EditorSession::Selection keptSelection(const EditorSession::Selection&, const QStringList& before,
                                        const QStringList& after, int start = 0);
 

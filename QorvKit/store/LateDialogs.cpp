@@ -23,12 +23,12 @@ LateDialogs::LateDialogs(AppStore& store)
           if (before != this->store.selectedProjectID.peek()) selectionMoved(before ? this->store.project(*before) : nullptr);
       })) {}
 
-// The same matter, from an errand before. Whoever has given a tag takes it back himself.
+// An earlier report about the same matter. Who has given a dialog a tag takes it back himself.
 static bool isOlder(const Errand& errand, const Errand& now, const DialogRequest& request) {
     return errand.matter == now.matter && !errand.isSameAs(now) && !request.tag;
 }
 
-// By something new, told or asked under this title.
+// Whether a new report with this title makes an earlier dialog untrue.
 static bool isOutdated(const Errand& errand, const DialogRequest& request, const Errand& now, const QString& title) {
     return (!now.matter.work.isEmpty() || request.title == title) && isOlder(errand, now, request);
 }
@@ -37,7 +37,8 @@ bool LateDialogs::isOpen() const { return store.popup.peek() == Popup::dialog &&
 
 // ---------------------------------------------------------------------------------------------------- Where it belongs
 
-// Actions name theirs, see `Activity`. Else it is the repository that was selected when the user asked.
+// The repository that a dialog is about. Actions name it (`Activity::errand`); else it is the one that was selected when the user
+// asked.
 QString LateDialogs::placeOf(const Errand& errand) const {
     if (!errand.matter.place.isEmpty()) return errand.matter.place;
     const auto next = std::ranges::find_if(left, [&](const Left& each) { return each.at > errand.askedAt(); });
@@ -73,7 +74,7 @@ void LateDialogs::present(DialogRequest request) {
     errand.matter.place = placeOf(errand);
     outdate(errand, request.title);
     const auto typed = request.input ? latestTypedAhead(store, errand) : nullptr;
-    // What comes at once is the question that somebody has asked for. Nobody asks for a failure.
+    // A question that comes at once was asked for by the last key. A failure was not, however fast it comes.
     const bool isPrompt = typed || (request.cancelTitle && seconds() - errand.askedAt() < tooSoonToRead);
     const bool comesByItself = !isPrompt && !isUpdate(request);
     Waiting next{++lastID, std::move(request), std::move(errand), typed, comesByItself};
@@ -84,7 +85,8 @@ void LateDialogs::present(DialogRequest request) {
     if (next.request.onCancel) next.request.onCancel();
 }
 
-// Of the one that is open: the keys that follow were meant for that, and never for what lies behind.
+// The new dialog replaces the open one, as a second password question does. What is typed next is meant for it, and never for the
+// view behind.
 bool LateDialogs::isUpdate(const DialogRequest& next) const {
     return isOpen() && next.tag && store.dialog.peek()->tag == next.tag;
 }
@@ -96,7 +98,7 @@ bool LateDialogs::mustWait(const Waiting& next) const {
 }
 
 void LateDialogs::show(Waiting next) {
-    // Its field comes with the next frame.
+    // Keys that come before its field is built, in the next frame, are kept for it.
     if (next.request.input && !next.typed) next.typed = typedAhead(store);
     const bool updates = isUpdate(next.request);
     if (isOpen() && !updates) {
@@ -249,14 +251,15 @@ void LateDialogs::stepBackFrom(const InputEvent& key) {
     if (key.window != store.window) return;
     const auto once = std::move(firstKey);
     const bool types = !key.text.isEmpty() && !(key.mods & ~Mods(Mod::Shift));
-    // Whoever has asked for it may have typed on, but looks up soon.
+    // A dialog that the user has asked for is seen after two seconds, even if he has typed on at first.
     const bool isSeen = shown && !shown->byItself && seconds() - shown->openedAt > 2;
     if (!types || isSeen || !isOpen()) return;
     waitAgain();
     store.closePopup(true);
 }
 
-// Nobody may answer a question about what he has left, by a command that works behind it, as "Next Project" does.
+// A command such as "Next Project" works behind a dialog. The question is about the repository before, so it closes: nobody
+// should answer it while he looks at another one.
 void LateDialogs::selectionMoved(const Project* from) {
     if (from) left.append({seconds(), from->url.projectKey()});
     if (left.size() > 20) left.removeFirst();

@@ -30,8 +30,8 @@ class LateDialogs {
         int id;
         DialogRequest request;
         Errand errand;
-        std::shared_ptr<void> typed;               // for its field, by `typedAhead`
-        bool byItself;                             // and not as the answer to a key
+        std::shared_ptr<void> typed;               // what was typed for its field before it opened, see `typedAhead`
+        bool byItself;                             // the user has not just asked for it
     };
     Observed<QList<Waiting>> waiting;              // the oldest first
     const Waiting* firstOf(const Project&) const;  // null: none of this repository waits
@@ -42,16 +42,18 @@ class LateDialogs {
     void open(int id);                             // one that waits
     void openNext();
     int latest() const { return lastID; }
-    bool openRefusal(int since);                   // what was only told after that one; false: nothing was
+    bool openRefusal(int since);                   // opens a failure that came after that dialog; false: there is none
     void cancel(int id);                           // as its own button does
-    void withdraw(const QString& tag);             // open or waiting: its answer is no longer needed, none of its actions runs
-    void outdate(const Errand&, const QString& title = {});    // something new was told about the same matter, or asked once more
+    // closes it, open or waiting, without running any of its actions: the answer is no longer needed
+    void withdraw(const QString& tag);
+    // drops waiting dialogs that are no longer true, since the same action has reported again
+    void outdate(const Errand&, const QString& title = {});
 
-    // What has become of the one that is open. Its actions run on its errand, which goes on from now.
+    // The open dialog. When it is answered, its user waits for what follows, so its errand counts as asked for now.
     Errand answered() const;
     bool isBeingAnswered() const;                  // somebody has pressed a key since it opened
     bool canBeRead() const;                        // false: it has only just opened by itself
-    void leave();                                  // for another popup; a question that came by itself, or just now, waits again
+    void leave();  // makes room for another popup. A question that nobody can have read yet waits again
     void windowGone();                             // closed or hidden: see `DialogRequest::onWindowGone`
 
    private:
@@ -59,7 +61,7 @@ class LateDialogs {
         int id;
         Errand errand;
         bool byItself;
-        double openedAt, seenAt;                   // seen once its window is the active one
+        double openedAt, seenAt;                   // `seenAt`: when its window became the active one
         bool hasKeys = false;
     };
     bool isUpdate(const DialogRequest&) const;

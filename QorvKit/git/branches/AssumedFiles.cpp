@@ -14,8 +14,7 @@ namespace {
 
 using WorkingTree::IndexEntryMap;
 
-// By the letters that `ls-files -v` puts before them: small ones for what is assumed to be unchanged,
-// "S" for what is not checked out.
+// Files with one of these letters in `ls-files -v`: small ones mark what is assumed to be unchanged, "S" what is not checked out.
 QStringList marked(const QByteArray& letters, const Location& repo) {
     const QByteArray listed = runData({"ls-files", "-v", "-z"}, repo);
     QStringList paths;

@@ -1,5 +1,5 @@
-// Files that Git shall take for unchanged (`update-index --assume-unchanged`), as people do with their own settings. Git lists no
-// edit of them, puts none into a stash, and writes over it.
+// Files that the user has told Git to take for unchanged (`update-index --assume-unchanged`), such as settings of his own. Git
+// lists no edit of them, puts none into a stash, and overwrites them without a word.
 
 #pragma once
 
@@ -11,7 +11,7 @@
 
 namespace qorv::Git {
 
-// As long as this lives, they are files like any other.
+// While this lives, Git treats them like any other file.
 class AssumedUnchanged {
    public:
     explicit AssumedUnchanged(const Location& repo);
@@ -26,7 +26,7 @@ class AssumedUnchanged {
     QStringList paths;
 };
 
-// As long as this lives, they are as Git believes. Then they are what they were, whatever has become of the rest.
+// While this lives, they are as in the index. Afterwards they are what they were, whatever else has happened.
 class AssumedAside {
    public:
     explicit AssumedAside(const Location& repo);
@@ -40,7 +40,8 @@ class AssumedAside {
     std::optional<Aside> aside;
 };
 
-// Edits that no status lists, also of files that shall not be checked out (`--skip-worktree`) and lie there all the same.
+// Edits that no status lists: those, and edits of files that are there although they should not be checked out
+// (`--skip-worktree`).
 QList<FileChange> unlistedEdits(const Location& localRepo);
 
 }  // namespace qorv::Git

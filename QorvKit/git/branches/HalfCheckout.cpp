@@ -26,8 +26,8 @@ bool wereHelpersStopped() {
     return helpers && helpers->wereInterrupted();
 }
 
-// A filter that is stopped may say anything, or nothing. It may have stopped before Git wrote a file, though, and only here the
-// times tell the user's own edits.
+// Whether Git gave up while it wrote files. A filter that was stopped leaves no words by which that could be told, so then the
+// times of the files decide, which a host doesn't tell exactly enough.
 bool cameHalfWay(const Failure& failure, const Location& repo) {
     return (!repo.isRemote() && wereHelpersStopped()) || says(failure.text, Said::fileNotWritten);
 }
@@ -37,14 +37,14 @@ bool cameHalfWay(const Failure& failure, const Location& repo) {
     throw failure;
 }
 
-// By the clock of the file system, which may be a moment behind.
+// As the file system tells the time, whose clock may be some milliseconds behind.
 qint64 now() {
     using namespace std::chrono;
     return nanoseconds(system_clock::now().time_since_epoch() - 20ms).count();
 }
 
-// Whatever differs between both commits was unchanged, or missing, before Git began to write. What is
-// older than that is the user's.
+// Brings back what Git has written of the other commit. Before it began, all files that differ between the commits were unchanged
+// or missing, so what is newer was written by Git, and what is older by the user.
 void putFilesBack(const QString& target, qint64 began, const Location& repo) {
     const auto isOlder = [&](const QString& path) {
         const auto file = repo.isRemote() ? std::nullopt : files::info(repo.child(path).path());
@@ -64,12 +64,12 @@ void putFilesBack(const QString& target, qint64 began, const Location& repo) {
 
 void bringAutostashBack(const QString& command, const Location& repo) {
     const QList<StashEntry> before = quietly([&] { return stashes(repo); });
-    runData({command, "--quit"}, repo);            // puts it into the list
+    runData({command, "--quit"}, repo);            // puts the autostash into the list of stashes
     const QList<StashEntry> after = stashes(repo);
     if (after.size() > before.size()) applyStash(after.first(), true, repo);
 }
 
-// With `rebase.backend=apply` Git forgets the changes that it has put aside by then, and finds nothing that it could abort.
+// With `rebase.backend=apply` there is nothing yet that Git could abort, and it forgets the changes that it has put aside.
 void endUnbegunRebase(const Location& repo) {
     try {
         runData({"rebase", "--abort"}, repo);
@@ -98,7 +98,7 @@ void mergeWhole(const QString& target, bool isAside, const std::function<void()>
     } catch (const Failure& failure) {
         const Shield shield;
         if (!cameHalfWay(failure, repo) || resolveCommit("MERGE_HEAD", repo)) throw;
-        // Where both sides have commits, a file that differs may hold changes that were allowed to stay.
+        // Unless the branch only moves forward, files that differ may hold local changes: Git lets them stay there.
         if (isAside || isAncestor("HEAD", target, repo)) quietly([&] { putFilesBack(target, began, repo); });
         if (isAside) quietly([&] { bringAutostashBack("merge", repo); });
         failWhole(failure);
@@ -111,7 +111,7 @@ void rebaseWhole(const QString& onto, const std::function<void()>& step, const L
         step();
     } catch (const Failure& failure) {
         const Shield shield;
-        if (!currentBranch(repo)) {                // it replays already
+        if (!currentBranch(repo)) {                // it has left the branch, and is replaying commits
             quietly([&] { clearHalfApplied(repo); });
             throw;
         }

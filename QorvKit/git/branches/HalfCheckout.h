@@ -10,7 +10,7 @@
 
 namespace qorv::Git {
 
-constexpr int stoppedByUser = -2;                  // the `code` then, of what has left everything as it was
+constexpr int stoppedByUser = -2;                  // the `code` of a failure when the user has stopped it and all is as before
 
 void switchWhole(const QString& target, const std::function<void()>& step, const Location& repo);
 // `isAside`: whether local changes are put aside meanwhile.

@@ -45,8 +45,8 @@ void resetTo(const QString& commit, ResetMode mode, const Location& repo, const 
     runData(command, repo, {.environment = environment});
 }
 
-// Whatever is not as in both commits. A tree would not tell which files are not checked out, and the
-// next commit would delete them.
+// The index entries that the reset changes. A tree could not hold their marks: files that were not checked out would count as
+// deleted in the next commit.
 IndexEntryMap indexBeforeReset(const QString& to, const Location& repo) {
     const QStringList staged = WorkingTree::stagedChanges(headCommit(repo), repo).keys();
     return WorkingTree::indexState(staged + WorkingTree::stagedChanges(to, repo).keys(), repo);
@@ -126,14 +126,14 @@ void refuseWhatCameSince(const HeadMove& move, const Location& repo) {
     const auto head = WorkingTree::head(repo);     // first, since it tells of a host that cannot be reached
     if (head != move.after || currentBranch(repo) != move.branch)
         throw WorkingTree::Failure{{say("HEAD has moved since, so it was left alone.", "之后 HEAD 又变了，所以没有撤销。")}};
-    // What only went back in history takes nothing from anybody when it comes forward again.
+    // Where the move only went back, it brought no new commits that could have been pushed.
     if (!move.wentToPushed && !isAncestor(move.after, move.before, repo) && isPushed(move.after, repo)) {
         throw WorkingTree::Failure{
             {say("The new commits have been pushed since, so it was left alone.", "新的提交已经推送到远程，所以没有撤销。")}};
     }
 }
 
-// The files stay, and what was staged since.
+// Leaves the files alone, and what was staged since.
 void takeIndexBack(const HeadMove& move, const Location& repo) {
     resetTo(move.before, ResetMode::soft, repo);
     const IndexEntryMap now = WorkingTree::indexState(move.index.before.keys(), repo);
@@ -143,15 +143,17 @@ void takeIndexBack(const HeadMove& move, const Location& repo) {
     WorkingTree::refreshIndex(repo);
 }
 
-// The local changes of the snapshot, joined with what was edited in the same files since.
+// What the files are to be after the undo: the local changes of the snapshot, joined with what was edited in the same files
+// since.
 struct EarlierEdits {
     EditedFiles all = {}, returning = {};
-    QStringList clashing = {};                     // the newer edits of these stay
+    QStringList clashing = {};                     // in these files the newer edits stay
 
     bool areUnchanged() const { return clashing.isEmpty() && all.edited == returning.edited && all.staged == returning.staged; }
 };
 
-// Edits that were made on `move.before`, as Git has joined them with the new commits. It follows renamed files.
+// What Git has made of the earlier edits when it joined them with the new commits. It also finds them in files that these have
+// renamed.
 IndexEntryMap joinedByGit(const QString& edits, const HeadMove& move, const EditedFiles& all, const Location& repo) {
     const auto commit = [&](const QString& tree, const QStringList& parent) {
         return run(QStringList{"commit-tree", "-m", "Joining"} + parent + QStringList(tree + "^{tree}"), repo,
@@ -173,7 +175,7 @@ EarlierEdits earlierEdits(const HeadMove& move, const Location& repo) {
         IndexEntryMap moved = after;
         try {
             if (move.broughtChanges) moved = joinedByGit(commit, move, all, repo);
-        } catch (const Error&) {                   // before Git 2.38
+        } catch (const Error&) {                   // `merge-tree` is only there from Git 2.38 on
             moved = joinVersions(all.base, after, edits, repo).versions;
         }
         return joinVersions(moved, edits, now, repo).versions;
@@ -181,12 +183,13 @@ EarlierEdits earlierEdits(const HeadMove& move, const Location& repo) {
     const IndexEntryMap onDisk = versionsOnDisk(paths, repo), index = WorkingTree::indexEntries(paths, repo);
     const IndexEntryMap edited = join(*move.snapshot, all.edited, onDisk);
     IndexEntryMap staged = join(*move.snapshot + "^2", all.staged, index);
-    // Where some of them clashed when they came back, Git has staged the others.
+    // When some edits clash as they come back, Git stages all others. Nobody else has staged these.
     if (!move.left.unmerged.isEmpty())
         for (const QString& path : paths)
             if (index[path] == onDisk[path]) staged[path] = all.staged[path];
     for (const QString& path : paths) {
-        const bool isUnmerged = unmerged.contains(path);     // since they came back: there they are as they were
+        // it clashed when the edits came back, and is not settled: they come back as they were
+        const bool isUnmerged = unmerged.contains(path);
         if (!isUnmerged && (!edited.contains(path) || !staged.contains(path))) {
             earlier.clashing.append(path);
             continue;
@@ -198,7 +201,7 @@ EarlierEdits earlierEdits(const HeadMove& move, const Location& repo) {
     return earlier;
 }
 
-// The branch is back already. What has no place there stays in the list of stashes.
+// Writes them into the files, once the branch is back. What clashes there stays in the list of stashes.
 void bringBack(const EarlierEdits& earlier, const HeadMove& move, const Location& repo) {
     if (!earlier.clashing.isEmpty()) listed(stashOf(some(earlier.all, earlier.clashing), repo), repo);
     if (earlier.returning.base.isEmpty()) return;
@@ -258,7 +261,7 @@ void takeFilesBack(const HeadMove& move, const Location& repo) {
     }
 }
 
-// What the way there has left in the list of stashes, and is in the files again.
+// Drops the stash that the move has left in the list, if all that it holds is in the files again.
 void dropWhatIsBack(const HeadMove& move, const Location& repo) {
     if (!move.left.stash || !move.snapshot) return;
     const EditedFiles left = editsIn(move.left.stash->hash, repo), all = editsIn(*move.snapshot, repo);
@@ -276,7 +279,7 @@ LeftEdits undo(const HeadMove& move, const Location& repo) {
     const StashesBefore before(repo);
     const bool isOfIndex = move.mode == ResetMode::soft || move.mode == ResetMode::mixed;
     isOfIndex ? takeIndexBack(move, repo) : takeFilesBack(move, repo);
-    // One that has moved on since stays where it is.
+    // `update-ref` leaves a branch alone that has moved on since.
     for (const HeadMove::Other& other : move.others)
         quietly([&] { runData({"update-ref", "refs/heads/" + other.branch, other.before, other.after}, repo); });
     const LeftEdits left = before.left();

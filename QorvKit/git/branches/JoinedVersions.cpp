@@ -55,7 +55,7 @@ QStringList writeVersions(const IndexEntryMap& versions, const Location& repo) {
     }
     if (written.isEmpty()) return {};
     const ScratchIndex index(repo);
-    index.read("HEAD");                            // for the attributes by which Git converts them
+    index.read("HEAD");                            // `.gitattributes` of HEAD say how Git converts the files
     WorkingTree::writeIndexEntries(written, repo, index.environment());
     const auto checkOut = [&](const QStringList& options, const QStringList& paths) {
         if (paths.isEmpty()) return;
@@ -63,7 +63,7 @@ QStringList writeVersions(const IndexEntryMap& versions, const Location& repo) {
                 {.okStatuses = {0, 1, 128}, .environment = index.environment(), .input = WorkingTree::joined(paths)});
     };
     checkOut({"--force"}, changed);
-    checkOut({}, fresh);                           // a folder of that name may hold what nobody else has
+    checkOut({}, fresh);                           // without force: a folder of that name may hold new files
     for (const QStringList& some : batches(gone))
         runData(QStringList{literalPathspecs, "rm", "--quiet", "--force", "--"} + some, repo,
                 {.environment = index.environment()});

@@ -8,16 +8,17 @@ namespace qorv::Git {
 
 struct JoinedVersions {
     WorkingTree::IndexEntryMap versions = {};
-    QStringList clashing = {};                     // both sides have changed the same lines: these have no version
+    QStringList clashing = {};                     // these have no version, since both sides have changed the same lines
 };
 
-// Brings what has become of `base` in `theirs` to `ours`. All of them have the same paths.
+// Joins `ours` and `theirs`, which both come from `base`. All three have the same paths.
 JoinedVersions joinVersions(const WorkingTree::IndexEntryMap& base, const WorkingTree::IndexEntryMap& ours,
                             const WorkingTree::IndexEntryMap& theirs, const Location& repo);
 
 WorkingTree::IndexEntryMap versionsIn(const QString& commit, const QStringList& paths, const Location& repo);
 
-// Into the files; the index stays. Answers with those that something else has taken the place of: they are left alone.
+// Writes them into the files and leaves the index alone. Answers with the files that could not be written, since something else
+// is in their place.
 QStringList writeVersions(const WorkingTree::IndexEntryMap& versions, const Location& repo);
 
 }  // namespace qorv::Git

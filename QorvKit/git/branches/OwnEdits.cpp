@@ -48,7 +48,7 @@ EditedFiles versionsOf(const QList<FileChange>& edits, const Location& repo) {
     const auto staged = WorkingTree::stagedChanges("HEAD", repo);
     for (const FileChange& edit : edits)
         if (edit.stage == Stage::staged && staged.contains(edit.path)) files.base[edit.path] = staged[edit.path].from;
-    // What was only announced is staged by nobody.
+    // The index has an empty version of a file that was only announced (`--intent-to-add`); nobody has staged that.
     for (const auto& [path, state] : WorkingTree::indexState(paths, repo).asKeyValueRange())
         if (state && state->endsWith(",N")) files.staged[path] = std::nullopt;
     return files;
@@ -74,7 +74,8 @@ QStringList changedSince(const IndexEntryMap& before, const Location& repo) {
     return changed;
 }
 
-// What has come into a file that was deleted belongs into the new one that it was renamed to.
+// If the user has renamed a file that the step has changed, the new name has to get those changes. The deletion and the new file
+// are two edits here.
 QStringList withNewNames(QStringList changed, const EditedFiles& files) {
     const auto isDeleted = [&](const QString& path) { return files.base[path] && !files.staged[path]; };
     if (!std::ranges::any_of(changed, isDeleted)) return changed;
@@ -83,7 +84,7 @@ QStringList withNewNames(QStringList changed, const EditedFiles& files) {
     return changed;
 }
 
-// Git may have written these files once more, as they were.
+// The step may have written a file anew with the same text. Its new time must not count as somebody else's edit.
 void acceptNewTimes(WorkingTree::Record& record, const QStringList& changed) {
     record.entries.removeIf([&](const WorkingTree::Entry& entry) { return changed.contains(entry.path); });
     QStringList paths;
@@ -98,10 +99,10 @@ void acceptNewTimes(WorkingTree::Record& record, const QStringList& changed) {
     }
 }
 
-// Those that the step has changed, too.
+// Joins the edits with what the step has made of the same files.
 void join(const QStringList& changed, const Aside& aside, const Location& repo) {
     if (changed.isEmpty()) return;
-    if (isInOperation(repo)) {                     // the index may be in conflict, and must not learn of them
+    if (isInOperation(repo)) {                     // the index may be in conflict, and is left alone
         if (!patch(changed, aside.copy.hash + "^1", aside.copy.hash, PatchPlace::disk, repo).isEmpty()) throw Failure{};
         return;
     }
@@ -140,7 +141,8 @@ std::optional<Error> bringBack(const Aside& aside, const Location& repo) {
         aside.record.discard();
         return problemWith([&] { dropStash(aside.copy, repo); });
     }
-    if (clash && isWhole && !isInOperation(repo) && !unmergedFiles(repo).isEmpty()) return clash;      // to be seen and settled
+    // the files show the conflicts, for the user to settle
+    if (clash && isWhole && !isInOperation(repo) && !unmergedFiles(repo).isEmpty()) return clash;
     const QString kept = say("Some of your own changes clash with it. They are in git's stash: “%1”.",
                              "你自己的部分改动与它冲突，它们保存在贮藏里：“%1”。");
     return WorkingTree::Failure{{fill(kept, aside.copy.shortMessage())}};
@@ -177,7 +179,8 @@ QList<FileChange> ownEdits(const Location& repo) {
     QStringList others = WorkingTree::unstagedChanges(repo).values();
     others.removeIf([&](const QString& path) { return staged.contains(path); });
     for (const auto& [path, entry] : WorkingTree::indexEntries(others, repo).asKeyValueRange())
-        if (entry && !isSubmodule(entry)) edits.append({.path = path, .stage = Stage::unstaged});          // none: in conflict
+        // a file in conflict has no entry
+        if (entry && !isSubmodule(entry)) edits.append({.path = path, .stage = Stage::unstaged});
     return edits;
 }
 

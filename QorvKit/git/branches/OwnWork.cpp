@@ -13,9 +13,9 @@ namespace qorv::Git {
 
 namespace {
 
-// What the operation takes in.
+// What the merge, or the commit at which it has stopped, brings.
 struct Taken {
-    QSet<QString> paths, versions;                 // "100644,<object>"
+    QSet<QString> paths, versions;                 // `versions`: "100644,<object>"
 };
 
 const char* headOf(RepoOperation operation) {
@@ -49,8 +49,8 @@ Taken takenBy(RepoOperation operation, const Location& repo) {
 
 struct OwnWork {
     QList<FileChange> edits;
-    QList<FileChange> corrected;                   // files of the operation, since they were staged
-    QStringList staged;                            // the others of the operation
+    QList<FileChange> corrected;                   // files that the operation has changed, edited after that was staged
+    QStringList staged;                            // files that are as the operation has staged them
 };
 
 OwnWork ownWork(RepoOperation operation, const Location& repo) {
@@ -64,8 +64,8 @@ OwnWork ownWork(RepoOperation operation, const Location& repo) {
         const auto version = staged.value(edit.path).to;
         const bool isTaken = taken.paths.contains(edit.path) ||
                              (!unstaged.contains(edit.path) && taken.versions.contains(version.value_or(QString())));
-        const bool isDeletion = !version;                    // may be the operation's
-        // Where nothing is staged, it has brought nothing: HEAD had that already.
+        const bool isDeletion = !version;                    // may have come from the operation, so it counts as its own
+        // Where nothing is staged the operation has changed nothing: HEAD had the same already.
         if (!staged.contains(edit.path) || (!isTaken && !isDeletion)) {
             own.edits.append(edit);
         } else if (unstaged.contains(edit.path)) {
@@ -85,7 +85,7 @@ void keepingOwnWork(RepoOperation operation, const std::function<void()>& step, 
     const OwnWork own = ownWork(operation, repo);
     const OwnLines ownLines(repo, own.staged);
     const QString name = gitCommand(operation);
-    std::optional<Aside> corrections;              // with them Git refuses to abort a merge
+    std::optional<Aside> corrections;              // Git refuses to abort a merge as long as there are any
     if (!own.corrected.isEmpty()) corrections = putAside(own.corrected, fill("Corrections made during a %1", name), repo);
     const Carried carried = carryEdits(own.edits, fill("changes beside a %1", name), step, repo);
     if (carried.refusal) {

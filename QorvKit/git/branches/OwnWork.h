@@ -1,5 +1,5 @@
-// The user's own work while a merge, rebase, cherry-pick or revert has stopped. Git throws it away together with the operation
-// when it is staged; a rebase takes the rest as well.
+// The user's own changes while a merge, rebase, cherry-pick or revert has stopped. When that is aborted or a commit is skipped,
+// Git throws away what is staged, and in a rebase everything else, too.
 
 #pragma once
 
@@ -10,9 +10,9 @@
 
 namespace qorv::Git {
 
-// Takes a step that drops what the operation has brought so far. Changes of files that it has no part in are still there
-// afterwards, and so is what was written beside its conflicts. What clashes with the outcome stays in the list of stashes, with
-// what was edited in the operation's own files after they had been settled: StashesBefore tells of both.
+// Takes such a step. Afterwards the changes of files that the operation has no part in are there again, and so is what was
+// written beside its conflicts. What clashes stays in the list of stashes, and so do corrections of files that the operation has
+// changed: `StashesBefore` finds them.
 void keepingOwnWork(RepoOperation, const std::function<void()>& step, const Location& repo);
 
 }  // namespace qorv::Git

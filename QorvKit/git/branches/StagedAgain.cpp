@@ -46,7 +46,7 @@ StagedAgain::StagedAgain(const Location& repo, const std::optional<QString>& sta
                          const WorkingTree::IndexEntryMap& edited)
     : repo(repo), stash(stash), staged(staged), edited(edited) {
     if (staged.isEmpty()) return;
-    // So that it is listed in the end only if Git could not bring the files back.
+    // The list has it since the operation stopped. From now on its being there tells that Git could not bring the files back.
     if (const auto entry = stash ? listed(*stash, repo) : std::nullopt) quietly([&] { dropStash(*entry, repo); });
     before.emplace(repo);
 }
@@ -74,9 +74,9 @@ void StagedAgain::stageAgain() const {
     EditedFiles moved;
     for (const auto& [path, change] : staged.asKeyValueRange()) {
         if (present[path] == change.to) continue;
-        // Git has added a new file once more, as the disk has it.
+        // Git has added the new file as it is on the disk.
         const bool isAdded = !change.from && present[path];
-        if (isAdded && !edited.contains(path)) continue;     // all of it was staged
+        if (isAdded && !edited.contains(path)) continue;     // the disk has nothing but what was staged
         if (!change.to || present[path] == change.from || (isAdded && present[path] == edited[path])) {
             again.insert(path, change.to);
         } else {
@@ -102,7 +102,7 @@ StagedAgain::~StagedAgain() {
         const auto directory = gitDirectory(repo);
         if (!directory) return;
         if (currentOperation(*directory)) return keepWhatIsNotOnDisk(staged, *directory, repo);
-        // Git keeps its stash otherwise.
+        // Where the files clash, the stash of Git has the staged versions, too.
         if (unmergedFiles(repo).isEmpty() && areFilesBack()) stageAgain();
     });
 }

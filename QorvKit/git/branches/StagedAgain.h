@@ -1,5 +1,5 @@
-// What was staged, across a step after which Git has only the files on the disk. Versions that are
-// neither committed nor there would be nowhere.
+// Keeps what was staged across a merge or rebase that puts changes aside (`--autostash`). Git brings back only the files as they
+// are on the disk; a staged version that differs from both the disk and the last commit would be lost.
 
 #pragma once
 
@@ -8,15 +8,13 @@
 
 namespace qorv::Git {
 
-// In the end it is staged again, on top of what the step has changed in the same files. What does not
-// fit there stays in the stash.
-//
-// When a merge or rebase stops half-way, that waits for its last step. It may be taken in a terminal, so
-// the stash has those versions meanwhile.
+// Stages it again when this is destroyed, on top of what the step has changed in the same files. What does not fit there stays in
+// the stash. When a merge or rebase stops half-way, its last step does that. Somebody may take that step in a terminal, so until
+// then the versions are kept in the list of stashes.
 class StagedAgain {
    public:
     explicit StagedAgain(const Location& repo);
-    static StagedAgain ofStopped(const Location& repo);      // for each further step of a merge or rebase that has put it aside
+    static StagedAgain ofStopped(const Location& repo);      // for each step with which a stopped merge or rebase goes on
     ~StagedAgain();
     StagedAgain(const StagedAgain&) = delete;
     StagedAgain& operator=(const StagedAgain&) = delete;
@@ -30,13 +28,13 @@ class StagedAgain {
     void stageAgain() const;
 
     const Location repo;
-    const std::optional<QString> stash;            // Git's own, of what has stopped before
+    const std::optional<QString> stash;            // the autostash of a merge or rebase that had stopped
     const Changes staged;
     const WorkingTree::IndexEntryMap edited;       // new files that were edited since they were staged, as they are on the disk
     std::optional<StashesBefore> before = {};      // only where something was staged
 };
 
-// The message of the stash that has them while a merge or rebase has stopped. None: whatever was staged is on the disk as well.
+// The message of the stash that keeps them while a merge or rebase has stopped. None: whatever was staged is on the disk as well.
 std::optional<QString> stagedAside(const Location& gitDirectory, const Location& repo);
 
 }  // namespace qorv::Git

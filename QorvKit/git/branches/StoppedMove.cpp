@@ -17,7 +17,7 @@ HeadMove stoppedMove(RepoOperation operation, const Location& repo) {
     if (!directory) return move;
     move.snapshot = autostash(*directory);
     const auto noted = [&](const QString& name) { return HostFiles::readRegularFile(directory->child(name)); };
-    if (operation != RepoOperation::rebase) {      // of a single commit, Git notes nothing: HEAD has not moved yet
+    if (operation != RepoOperation::rebase) {      // for a single commit Git notes no beginning, since HEAD has not moved yet
         if (const auto start = noted("sequencer/head")) move.before = decode(start->trimmed());
         return move;
     }
@@ -37,7 +37,7 @@ HeadMove stoppedMove(RepoOperation operation, const Location& repo) {
 
 HeadMove withEnd(HeadMove move, const StashesBefore& before, const Location& repo) {
     noteEnd(move, before, repo);
-    if (move.before.isEmpty()) move.before = move.after;       // a branch without commits cannot be brought back
+    if (move.before.isEmpty()) move.before = move.after;       // there was no commit, and a branch can't go back to none
     for (HeadMove::Other& other : move.others)
         other.after = resolveCommit("refs/heads/" + other.branch, repo).value_or(other.before);
     return move;

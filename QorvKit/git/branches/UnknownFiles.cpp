@@ -19,18 +19,18 @@ namespace {
 void refuseUnknown(const QStringList& kind, const QStringList& files, const Location& repo) {
     const QStringList unknown = unknownAmong(files, repo, kind);
     if (unknown.isEmpty()) return;
-    // As Git puts it where it looks by itself.
+    // The words that Git uses, so that the same dialog explains it.
     throw WorkingTree::Failure{
         {.text = "error: The following untracked working tree files would be overwritten by Git:\n\t" + unknown.join("\n\t"),
          .isOutput = true}};
 }
 
-const QStringList ignored = {"--ignored", "--exclude-standard"};        // the others Git spares by itself
+const QStringList ignored = {"--ignored", "--exclude-standard"};        // Git itself refuses to overwrite all other new files
 
 // `writing` is a command that lists the files to be written.
 void refuseLoss(const QStringList& writing, const Location& repo, const QStringList& kind = ignored) {
     const QStringList form = {writing.first(), "--name-only", "--no-renames", "-z"};
-    // Should this fail, Git will say by itself what is wrong.
+    // If this fails, the command that follows fails as well, and tells the reason.
     QStringList written = quietly([&] { return namesIn(runData(form + writing.sliced(1) + QStringList("--"), repo)); });
     written.removeDuplicates();
     if (!repo.isRemote()) written.removeIf([&](const QString& path) { return !files::info(repo.child(path).path()); });
@@ -48,7 +48,7 @@ QStringList unknownAmong(const QStringList& files, const Location& repo, const Q
 
 void refuseToOverwrite(const QStringList& files, const Location& repo) { refuseUnknown({}, files, repo); }
 
-// A reset would name but one of them, in other words.
+// All new files, since `git reset` names only the first of them, in other words.
 void refuseLossByMoving(const QString& to, const Location& repo) {
     refuseLoss({"diff", "--diff-filter=A", "HEAD", to}, repo, {});
 }
@@ -59,7 +59,8 @@ void refuseLossByMerging(const QString& other, const Location& repo) {
 
 void refuseLossByReplaying(const QString& after, const QString& onto, const Location& repo) {
     refuseLossByMoving(onto, repo);
-    refuseLoss({"log", "--format=", "--diff-filter=A", after + "..HEAD"}, repo);    // one adds what a later one no longer tracks
+    // commit by commit: a file may be added by one and be gone in a later one
+    refuseLoss({"log", "--format=", "--diff-filter=A", after + "..HEAD"}, repo);
 }
 
 void refuseLossByPicking(const QStringList& commits, const Location& repo) {

@@ -21,15 +21,15 @@ UnknownFiles unknownFilesInPlaceOf(const std::optional<QString>& revision, const
 // Throws when there are any.
 void refuseWhatAStashForgets(const Location& repo);
 
-// At files that Git does not track any more, though the last commit has them, `--autostash` stops half-way: the rebase has then
-// begun, and can't be aborted. Throws when there are any.
+// `git rebase --autostash` fails at files that are no longer tracked but still in the last commit: the rebase has begun by then,
+// and can't be aborted. Throws when there are any.
 void refuseWhatStopsAnAutostash(const Location& repo);
 
 void refuseToOverwrite(const QStringList& files, const Location& repo);  // throws when there are new or ignored ones among them
-void removeUnknown(const QStringList& files, const Location& repo);      // these, and leaves the others
+void removeUnknown(const QStringList& files, const Location& repo);      // deletes new and ignored files among these
 
 // Git spares new files, but not ignored ones. These throw when one lies where the step is about to write.
-void refuseLossByMoving(const QString& to, const Location& repo);        // HEAD, by a reset or at the beginning of a rebase
+void refuseLossByMoving(const QString& to, const Location& repo);        // for a reset, or the beginning of a rebase
 void refuseLossByMerging(const QString& other, const Location& repo);
 void refuseLossByReplaying(const QString& after, const QString& onto, const Location& repo);
 void refuseLossByPicking(const QStringList& commits, const Location& repo);

@@ -1,5 +1,5 @@
-// What somebody has asked for with one key or click, and when that was. The tasks that come of it inherit it, and so do their
-// workers and whatever these start. So a question that comes late knows that its user has gone on to something else.
+// What the user has asked for with one key or click, and when. Tasks hand it on to their workers and to all that these start. So
+// a question that comes late can tell that its user has gone on to something else (store/LateDialogs.h).
 
 #pragma once
 
@@ -17,10 +17,10 @@ class Errand {
     static Errand current();                       // of the running code, in any thread; outside of tasks a new one
 
     double askedAt() const { return *asked; }      // in `seconds()`
-    void renew() const;                            // its user has just answered a question that came of it, and waits for more
-    bool isSameAs(const Errand& other) const { return asked == other.asked; }      // or a part of it
+    void renew() const;                            // its user has just answered a question of it, and waits for what follows
+    bool isSameAs(const Errand& other) const { return asked == other.asked; }      // also where one is a part of the other
 
-    // Who reports the same from the same place makes the older report untrue.
+    // What it is about. A new report about the same matter makes an earlier one untrue.
     struct Matter {
         QString place, work;                       // the key of a repository; "Pulling…"
         bool operator==(const Matter&) const = default;
@@ -32,7 +32,7 @@ class Errand {
     std::shared_ptr<std::atomic<double>> asked;
 };
 
-// What runs while it lives, and whatever that starts, belongs to the errand.
+// All that runs or is started while this lives belongs to the errand.
 class ErrandScope {
    public:
     explicit ErrandScope(Errand);
