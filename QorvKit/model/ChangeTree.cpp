@@ -167,6 +167,14 @@ const ChangeRow* fileBeside(const std::optional<QString>& file, int way, const Q
     return row >= 0 && row < open.size() ? &open[row] : nullptr;
 }
 
+const ChangeRow* rowAround(const ChangeRow& row, const QList<ChangeRow>& rows) {
+    auto place = std::ranges::find(rows, row.id, &ChangeRow::id);
+    while (place != rows.begin()) {
+        if ((--place)->depth < row.depth) return &*place;
+    }
+    return nullptr;
+}
+
 QList<FileChange> filtered(const QList<FileChange>& changes, const QString& filter) {
     const QString part = lower(trimBlanks(filter));
     if (part.isEmpty()) return changes;

@@ -1,5 +1,6 @@
-// An archive that was unpacked inside a project is listed by itself. The filters that it names run with each status, so it is not
-// read before the user has selected it. That is known at the next start, too. Main thread only.
+// A repository that lies inside another one may have come in an unpacked archive. Git runs the filters that its settings name
+// with each status, so it is read only after the user has selected it once. That is remembered for the next start. Main thread
+// only.
 
 #pragma once
 
@@ -8,8 +9,8 @@
 
 namespace qorv::ChosenInside {
 
-void choose(const Location& repo);                 // the user has gone to it himself
-Task<> ask(Location repo);                         // before it is read; throws what tells him why it waits
-bool isAwaited(const Location& repo);              // it was asked, and waits
+void choose(const Location& repo);                 // the user has selected it
+Task<> ask(Location repo);  // call it before the repository is read; throws the text that tells the user why it waits
+bool isAwaited(const Location& repo);              // it waits to be selected
 
 }  // namespace qorv::ChosenInside

@@ -10,15 +10,16 @@
 namespace qorv {
 
 struct CommitChoices {
-    QHash<QString, bool> ticks;                    // by path. Without one a file stays out with all that comes
-    // By path, the changes of which something is left out: of files without a tick all, of others some lines or each of them.
-    // Those that are away are remembered, too; until they are back, the tick of their file says nothing.
+    QHash<QString, bool> ticks;  // by path; a file that is not ticked stays out, whatever is changed in it later
+    // By path, the changes that stay out, wholly or in some lines. One that has left the file for now, say into a stash, is
+    // remembered (`awaySince`); until it is back, the tick of its file doesn't count.
     QHash<QString, SeenChange> leftOut;
-    // By path, what the last commit has left out of its files. The next one takes it, an amendment of that one does not.
+    // By path, what the last commit has left out. The next commit takes these lines; if the last one is amended, they stay out of
+    // it.
     QHash<QString, SeenChange> leftOutOfLast = {};
     bool operator==(const CommitChoices&) const = default;
     bool isEmpty() const { return ticks.isEmpty() && leftOut.isEmpty() && leftOutOfLast.isEmpty(); }
-    bool isSharedWith(const CommitChoices& other) const {                // the very same, however many there are
+    bool isSharedWith(const CommitChoices& other) const {                // quick, however many there are
         return ticks.isSharedWith(other.ticks) && leftOut.isSharedWith(other.leftOut) &&
                leftOutOfLast.isSharedWith(other.leftOutOfLast);
     }

@@ -1,5 +1,6 @@
-// How a project follows the disk. Changes come in bursts: the first is told at once, then a short delay gathers what follows,
-// and whatever comes while a refresh runs costs one more: at once when the user has done something, else after the delay.
+// Keeps a project up to date with the disk. Changes come in bursts: the first one starts a refresh after a short delay, which
+// gathers the others. What changes while a refresh runs leads to one more: at once if the user has done something, else after the
+// delay.
 
 #pragma once
 
@@ -25,25 +26,26 @@ class Following {
     explicit Following(Project&);
     ~Following();
 
-    void show(const RepoStatus&, const std::optional<CommitChoices>& = {});  // as a refresh does. None: the choices so far
-    // At once; while one runs, one more follows it. Also begins to watch. A host may never answer, and must not block the
-    // repository for ever: one that has run there for so many seconds is given up.
+    // What a refresh does with a status; without choices those so far stay.
+    void show(const RepoStatus&, const std::optional<CommitChoices>& = {});
+    // Refreshes now, or once more after the refresh that is running. Also begins to watch the folder. A host may never answer: a
+    // refresh that has waited there for `patience` seconds is given up for the next one.
     void refresh(double patience = 30);
-    void refreshForUser() { refresh(3); }          // who asks has seen that nothing comes
+    void refreshForUser() { refresh(3); }          // the user asks because nothing comes
     void scheduleRefresh();                        // a little later, once for a whole burst of changes
     Task<> upToDate() const;                       // waits until every refresh and tick that was asked for has ended
     void startWatching();
     void stopWatching();
-    // Listing files and the like are a part of the refresh that has set them off, when it comes to the rest after it. What began
-    // later, in `seconds()`, is none.
+    // Work that a refresh has set off, such as listing the files, has ended: the pause before the next refresh is counted from
+    // now. `begun`, in `seconds()`, tells which refresh that was.
     void endWork(double begun);
     void followIgnored();
 
     struct Renamed {
-        std::optional<QString> head;               // the commit that has the old names
-        QHash<QString, QString> names;             // the new ones by those
+        std::optional<QString> head;               // the commit in which the files still have their old names
+        QHash<QString, QString> names;             // the new names by the old ones
     };
-    Renamed renamed;                               // where typed texts went; Git tells by old names of the next renaming, too
+    Renamed renamed;  // where files with typed texts went. Git names them by the last commit, also when they are renamed again
 
    private:
     Task<> reload();
@@ -61,8 +63,8 @@ class Following {
     void watchAgain(bool wasAway);
     void startPolling();
     void heardChange(bool gitStateChanged, double until);
-    RepositoryWatch::Heard teller();               // calls it from the watcher's thread
-    Task<bool> handOver(RepoStatus next);          // to the list, until that shows it; whether it was another one
+    RepositoryWatch::Heard teller();               // `heardChange`, to be called on the watcher's thread
+    Task<bool> handOver(RepoStatus next);  // gives the status to the list, and waits until that shows it; false: nothing was new
 
     Project& project;
     std::unique_ptr<RepositoryWatch> watch;
@@ -79,12 +81,13 @@ class Following {
     int timesStillBefore = 0;                      // how often the repository had been still when it began
     bool heardOfGit = false;                       // what Git keeps, such as refs, has changed since the last refresh began
     bool heardOfFiles = false;                     // files have changed since the last refresh began
-    bool isSeenByRefresh = false;                  // the refresh that runs sees all that was heard of, unless it fails
+    bool isSeenByRefresh = false;  // the running refresh began after all changes heard of, so only its failure would miss them
     TaskSlot findingIgnored, freshening;
     double askedForIgnored = 0;                    // in `seconds()`
     bool freshenedIndex = false;
     Timer scheduledRefresh;
-    double refreshBegan = 0, lastRefresh = 0;      // in `seconds()`; `lastRefresh`: one ended with all that follows from it
+    // In `seconds()`; `lastRefresh`: when the last one had ended, with the work that it has set off.
+    double refreshBegan = 0, lastRefresh = 0;
 };
 
 }  // namespace qorv

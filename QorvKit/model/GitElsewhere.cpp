@@ -14,7 +14,7 @@ namespace {
 void waitForFiles(const Location& repository) {
     const auto work = RepositoryWork::of(repository);
     work->gitElsewhere.queue(work, [work = work.get(), repository]() -> Task<> {
-        if (work->isStill()) co_return;            // that work is from here
+        if (work->isStill()) co_return;            // our own work keeps it still
         std::shared_ptr<void> still;
         for (;;) {
             const auto aside = co_await background([repository] { return Git::filesAside(repository); });

@@ -1,6 +1,6 @@
-// Somebody commits in a terminal, or in another program; or pulls, merges or rebases there with changes put
-// aside. Meanwhile the files are not what the user has, so the repository is kept still as for the same from
-// here: what is typed waits, and is saved at the end.
+// Notices when somebody commits in a terminal or another program, or pulls, merges or rebases there with changes put aside.
+// Meanwhile the files are not what the user has, so the repository is kept still, as during a commit of ours: what is typed
+// waits, and is saved at the end.
 
 #pragma once
 
@@ -11,7 +11,7 @@ namespace qorv {
 
 class GitElsewhere {
    public:
-    GitElsewhere(const Location& repository, const Location& gitDirectory);            // it may run already
+    GitElsewhere(const Location& repository, const Location& gitDirectory);  // also notices a Git that is running already
 
    private:
     FolderWatch watch;

@@ -1,5 +1,5 @@
-// Most programs empty a file before they write it anew, and write a long text piece by piece; some take it away before that.
-// Whoever reads in between would take what is still to come for deleted.
+// Most programs empty a file before they write it anew, and write a long text piece by piece; some take it away before that. If it
+// is read in between, what is still missing looks deleted.
 
 #pragma once
 
@@ -8,7 +8,8 @@
 
 namespace qorv {
 
-// `known` is what the file held before. A file that nobody has touched for a second is as it was meant.
+// Whether the file was read in the middle of a write. `known`: what it held before. A file that nobody has touched for a second
+// is complete.
 bool isHalfWritten(const QByteArray& found, const QByteArray& known, const files::FileInfo& info);
 
 // False: it has gone, and nobody has written it anew within a second. Blocks. What a host has is not waited for.

@@ -1,11 +1,11 @@
-// How a list of files follows what the user and Git say. What it shows is made in one way: of few files at once, of many on a
-// worker, since thousands of rows take longer than a frame. The latest wins: what was overtaken is never shown.
+// A list of files, made anew whenever the user or Git asks for another one: by a filter, a tick, a new status. Short lists are
+// made at once. Long ones take longer than a frame, so a worker makes them, and only the latest is ever shown.
 //
 //     list.ask([&](auto& asked) { asked.filter = text; });              // `list.shown` follows
 //
-// `Asked` tells by `size()` how many files it is about, and by `onlyFolds` whether other rows are closed and nothing else is new:
-// that is quick however long the list is, and the next key has to find the new rows. `Shown` holds what it was made `of`, and
-// tells by `listsSame` whether its files and rows are the very same ones. Main thread only.
+// `Asked` is all that the list is made of. Its `size()` is the number of files. Its `onlyFolds` tells whether nothing but other
+// rows are closed: that is quick for a long list, too, and the next key needs the new rows. `Shown` is what was made, with what
+// it was made `of`; `listsSame` compares files and rows quickly, by their shared memory. Main thread only.
 
 #pragma once
 
@@ -24,11 +24,12 @@ class ListMaker {
     ListMaker(const ListMaker&) = delete;
     ListMaker& operator=(const ListMaker&) = delete;
 
-    Observed<Asked, Always> asked;                 // what was said last: for those who say it, as the field of the filter
-    Observed<Shown> shown;                         // what panels draw, and what actions and menus go by
+    // The latest wish, perhaps ahead of `shown`: only for what sets it, such as the field of the filter.
+    Observed<Asked, Always> asked;
+    Observed<Shown> shown;                         // for all else: panels, actions and menus go by what the user sees
     std::function<void()> onShown;
 
-    // `shown`, for whoever reads only its files and rows: hears of no tick.
+    // `shown`, for views that need only its files and rows: they are not built anew for each tick.
     const Shown& listed() const {
         timesListed.get();
         return shown.peek();
@@ -68,7 +69,8 @@ class ListMaker {
     void show(Shown made) {
         timesShown = timesAsked;
         Old before{asked.peek(), shown.peek()};
-        asked.modify([&](Asked& now) { now = made.of; });                // the same lists, which are quickly compared
+        // Its lists are the ones of `made` now, which makes comparing them quick.
+        asked.modify([&](Asked& now) { now = made.of; });
         shown.set(std::move(made));
         if (!shown.peek().listsSame(before.shown)) timesListed.set(timesListed.peek() + 1);
         if (onShown) onShown();
@@ -76,7 +78,7 @@ class ListMaker {
     }
 
     const Make make;
-    int timesAsked = 0, timesShown = 0;            // the first as it was when `shown` was asked for
+    int timesAsked = 0, timesShown = 0;            // how many wishes came, and how many of them `shown` has
     Observed<int> timesListed = 0;
     TaskSlot making;
     Job latest;

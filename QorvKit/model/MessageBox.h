@@ -1,6 +1,5 @@
-// The box in which a commit message is written, and what it is for. Usually that is the next commit. While the last
-// one is amended or a merge is concluded, it has the message of that; the draft for the next commit waits behind it
-// and comes back at the end, however that comes about.
+// The box in which a commit message is written. Usually that is for the next commit. While the last one is amended or a merge is
+// concluded, the box has the message of that commit; the draft for the next one waits, and comes back at the end.
 
 #pragma once
 
@@ -22,20 +21,21 @@ class MessageBox {
         QString message;                           // that the commit has, or that Git proposes for the merge
         QString hash = {};                         // of the commit
         QStringList pushedTo = {};                 // remote branches that have it
-        QString name() const { return isMerge ? message : hash; }          // under which the user's own version of it is kept
+        // Under which `reworded` keeps what the user has made of the message.
+        QString name() const { return isMerge ? message : hash; }
         bool operator==(const Purpose&) const = default;
     };
     Observed<std::optional<Purpose>> purpose;      // none: the next commit
     bool amends() const { return *purpose && !purpose->isMerge; }
-    Observed<bool> isBeingWritten = false;         // its field has the keyboard, or is about to get it, and so it stays
+    Observed<bool> isBeingWritten = false;         // its field has the keyboard, or is about to get it: so it stays on the screen
     bool hasWriter() const;                        // who has begun with a message
 
-    // With what was made of its message the last time. `asked` is the text as it was when somebody asked for it: what he has
-    // written since is meant for this purpose, and stays.
+    // If the user had changed this message before, his version comes back. `asked` is the text as it was when somebody asked for it:
+    // what he has written since is meant for this purpose, and stays.
     void begin(const Purpose&, const std::optional<QString>& asked = {});
     void end();
-    void committed(const QString& message, const QString& hash);             // what was typed since stays
-    std::optional<QString> reworded(const QString& name);                    // what was made of a message; then it is forgotten
+    void committed(const QString& message, const QString& hash);  // clears the box, but for what was typed since the commit began
+    std::optional<QString> reworded(const QString& name);  // the user's version of a message, which is forgotten then
     void reword(const QString& name, const QString& message);
 
     // All that the user has written and that stands nowhere else.

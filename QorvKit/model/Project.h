@@ -91,7 +91,8 @@ class Project : public std::enable_shared_from_this<Project> {
 
     Observed<std::optional<QString>> selectedChangeID;                 // the one shown
     Observed<QSet<QString>> selectedChangeIDs;     // all that are selected together
-    int ticksOnTheirWay = 0;                       // to Git, which stages or learns of files: until then refreshes forget no tick
+    // Ticks that Git is still carrying out, by staging or adding files: until then no refresh forgets them.
+    int ticksOnTheirWay = 0;
     Observed<ConflictBase> conflictBase = ConflictBase::head;
 
    private:
@@ -101,22 +102,24 @@ class Project : public std::enable_shared_from_this<Project> {
     ChangeList& changes;                           // model/ChangeList.h
     void filterFiles(const QString& part);         // in both lists: the local changes, and those of a comparison
 
-    // These go by what the list shows. A file may be there twice: staged, then unstaged. Constant, since a loop over another list
-    // would copy thousands of files.
+    // What the list shows. A file may be there twice: its staged half, then the other. Constant, since a loop over a list that
+    // can change would copy thousands of files.
     const QList<FileChange>& allChanges() const;
     QList<FileChange> includedChanges() const;
     bool isIncluded(const FileChange&) const;
     Inclusion inclusion(const FileChange&) const;
     bool isStaging() const;                        // the index decides what is committed, not the ticks
 
-    void setIncluded(bool include, const QList<FileChange>&);          // ticks; with the staging area, stages
-    bool isTicking() const;                        // among thousands of files: the list shows the old ticks until `upToDate` ends
-    const CommitChoices& choices() const;          // these, and what is below, with what was ticked last
+    void setIncluded(bool include, const QList<FileChange>&);          // ticks them, or stages them when the staging area is used
+    // Ticks of thousands of files are still being carried out: until `upToDate` ends, the list shows the old ones.
+    bool isTicking() const;
+    const CommitChoices& choices() const;          // with the latest ticks, which the list may not show yet
     void choose(const CommitChoices&);
-    void restoreChoices(const CommitChoices&, const QStringList& paths);       // in place of what was chosen for these since
-    void forgetChoices(const QList<FileChange>&);  // what changes in these files from now on is chosen anew
-    // The same once they are committed. What that has left out of them is ticked for the next commit, but not for an amendment
-    // of this one. `asked`: as it was when the commit began.
+    // Only for these files: brings back what was chosen before.
+    void restoreChoices(const CommitChoices&, const QStringList& paths);
+    void forgetChoices(const QList<FileChange>&);  // drops the ticks and left-out lines of these files
+    // The same after a commit of these files. What it has left out of them is ticked for the next commit, but stays out if this
+    // one is amended. `asked`: the list as it was when the commit began.
     void goOnAfterCommit(const QList<FileChange>&, const ChangesAsked& asked);
     void goOnWithoutLeftOut();                     // the next commit completes the last one: what that has left out stays out
     QStringList existingFiles(const QList<FileChange>&) const;         // full paths; empty for remote repositories
@@ -128,7 +131,7 @@ class Project : public std::enable_shared_from_this<Project> {
     QSet<ChangeLine> leftOutLines(const PickableChange&) const;        // all, when the file is not ticked
     void toggleHunk(int hunk, const PickableChange&);
     void includeLines(bool include, const QSet<ChangeLine>&, const PickableChange&);
-    void leaveOut(const QSet<ChangeLine>&, const PickableChange&);     // these, and no others of the file
+    void leaveOut(const QSet<ChangeLine>&, const PickableChange&);     // leaves out these lines of the file, and no others
 
     // ---- Writing the commit ----
 
@@ -162,7 +165,7 @@ class Project : public std::enable_shared_from_this<Project> {
     Observed<std::optional<QString>> selectedCommitFileID;
 
     void loadUnpushed();
-    void reloadStaleLog();                         // if it shows, and Git's state has changed since it was loaded
+    void reloadStaleLog();                         // reads the log again if it is shown and Git's state has changed since
     void toggleLogRef(const QString& fullName);
     void showCurrentBranch();
     void showAllBranches();
@@ -186,7 +189,7 @@ class Project : public std::enable_shared_from_this<Project> {
     void showCompared(const QList<FileChange>&);
     std::optional<FileChange> compareChange(const QString& path) const;
     std::optional<CompareTitles> compareRevisions() const;             // none for a stash
-    Task<CommitChoices> choicesFor(const RepoStatus&) const;           // ours, as the files are by now
+    Task<CommitChoices> choicesFor(const RepoStatus&) const;  // the choices, brought up to date with the files of this status
     TaskSlot compareTask;
 
     // ---- Set by the store ----
@@ -202,7 +205,7 @@ class Project : public std::enable_shared_from_this<Project> {
     void followList();
     void track(bool include, const QList<FileChange>&) const;
     const std::shared_ptr<KeptChoices> keptChoices;
-    void rememberLeftOut();                        // while it is there: it may leave the list before the next refresh
+    void rememberLeftOut();  // notes the left-out lines while the change can still be read: it may be gone with the next refresh
     TaskSlot remembering;
 
     std::optional<QString> commitFileToShow() const;

@@ -98,7 +98,7 @@ void Project::restoreChoices(const CommitChoices& former, const QStringList& pat
     if (next != choices()) choose(next);
 }
 
-// But for what is away: it is not among these changes.
+// A change that is away stays remembered: it is not the one that was committed.
 static void forget(const QString& path, CommitChoices& choices) {
     if (choices.leftOut.value(path).awaySince != 0) return;
     choices.ticks.remove(path);
@@ -114,7 +114,7 @@ void Project::forgetChoices(const QList<FileChange>& files) {
 void Project::goOnAfterCommit(const QList<FileChange>& files, const ChangesAsked& asked) {
     CommitChoices next = choices();
     const TickRules rules = asked.rules();
-    // Somebody may have left out more while hooks were running.
+    // While hooks were running, the user may have left out more.
     const auto isChosenSince = [&](const QString& path) {
         return next.ticks.value(path, true) != asked.choices.ticks.value(path, true) ||
                next.leftOut.value(path).lines != asked.choices.leftOut.value(path).lines;
@@ -136,8 +136,8 @@ void Project::goOnWithoutLeftOut() {
     if (next != choices()) choose(next);
 }
 
-// Whether the change still has the same places, and in them the lines that are left out. To find those again in a very long one
-// takes longer than a frame, so that is for when it has changed.
+// Whether the shown change is the one that was seen, line for line. If not, its left-out lines have to be found again, which in a
+// very long change takes longer than a frame.
 static bool isStill(const SeenChange& seen, const WorkingTree::Sides& sides) {
     if (seen.awaySince != 0 || seen.oldSize != sides.oldText.size()) return false;
     auto known = seen.lines.cbegin();
@@ -185,7 +185,7 @@ void Project::includeLines(bool include, const QSet<ChangeLine>& lines, const Pi
     } else {
         leftOut.unite(lines);
     }
-    // All changes of a new file are that it is there: without them it is not ticked.
+    // A new file can't be committed without all of its lines, so then it is unticked instead.
     const bool hasParts = change.kind == Kind::modified || change.kind == Kind::renamed;
     if (!hasParts && shown.isWholeIn(leftOut)) return setIncluded(false, {change});
     if (!commitTicks(shown).included) setIncluded(true, {change});
@@ -197,7 +197,7 @@ void Project::leaveOut(const QSet<ChangeLine>& lines, const PickableChange& show
     CommitChoices next = choices();
     const SeenChange ofLast = changes.asked.peek().amends ? next.leftOutOfLast.value(path) : SeenChange();
     if (lines.isEmpty() && !next.leftOut.contains(path) && !ofLast.isPart()) return;
-    // The file was left out whole, and another change has come since: of that one only these lines stay out.
+    // The file was unticked, and its change has given way to another one. Of this one only these lines stay out.
     if (next.leftOut.value(path).awaySince != 0 && !next.ticks.value(path, true)) next.ticks.remove(path);
     const WorkingTree::Sides sides = shown.sides();
     const auto keep = [&](const QSet<ChangeLine>& lines, QHash<QString, SeenChange>& all) {
@@ -209,7 +209,7 @@ void Project::leaveOut(const QSet<ChangeLine>& lines, const PickableChange& show
         all[path] = seen;
     };
     QSet<ChangeLine> own = lines;
-    if (ofLast.isPart()) {                         // what was left out of the last commit alone is ticked for the next one
+    if (ofLast.isPart()) {  // lines that only the last commit has left out are not left out of the next one
         QSet<ChangeLine> alone = linesOf(ofLast, sides);
         keep(QSet(alone) & lines, next.leftOutOfLast);
         own.subtract(alone.subtract(linesOf(next.leftOut.value(path), sides)));

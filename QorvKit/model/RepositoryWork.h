@@ -51,8 +51,8 @@ class RepositoryWork {
     // False: there is one already, and nothing happens. The body begins when the background fetch has ended. A window that
     // closes takes its body along, but only once the engine function that is running has ended.
     bool run(const QString& title, bool canStop, std::weak_ptr<void> owner, MakeTask body);
-    // Only while it can be stopped; while Git changes files just its helpers are. The hooks of a push are interrupted, and bring
-    // back what they have put aside. Once more ends them.
+    // Stops the activity, if it can be stopped. While Git changes files, only its hooks and filters are stopped. The hooks of a
+    // push may bring back what they have put aside; a second call ends them.
     void stop();
     void changeActivity(std::optional<bool> canStop, std::optional<bool> changesFiles);
     std::shared_ptr<std::atomic<bool>> beginSending();       // for an `InterruptScope`
@@ -60,8 +60,8 @@ class RepositoryWork {
     Observed<bool> isCommitting = false;
     Observed<bool> isCommitSlow = false;           // a hook may hang, so that somebody wants to stop it
     std::shared_ptr<void> beginCommit();           // committing until the last copy goes
-    // Interrupts the hooks, which bring back what they have put aside, however long that takes. Once more
-    // ends them and Git. Nothing of the commit is left.
+    // Interrupts the hooks, and gives them time to bring back what they have put aside. A second call ends them and Git. There is
+    // no commit then.
     void stopCommit();
     Observed<bool> isStoppingCommit = false;
     std::shared_ptr<std::atomic<bool>> commitStop() const { return stopOfCommit; }         // for a `StopScope`
@@ -71,29 +71,31 @@ class RepositoryWork {
     static Task<Hold> enter(QList<Location> repositories);                   // waits for all of them, and for the Git of others
     static std::optional<Hold> tryEnter(const QList<Location>& repositories);      // none: one of them is busy
 
-    // Until the last copy goes. Held around the engine's call alone: whoever waits inside for a refresh waits for ever.
+    // Holds until the last copy goes. Hold it only around the engine's call: a refresh waits until the repository moves again, so
+    // waiting for one inside would never end.
     [[nodiscard]] std::shared_ptr<void> keepStill();
     bool isStill() const { return stillHolds.peek() > 0; }
     QString whatKeepsStill() const;                // "Checking out topic…"
     QString pleaseWait() const { return Activity{whatKeepsStill()}.pleaseWait(); }
-    // Hooks and filters of a change can be stopped as long as the last copy lives. For a `HelperScope`.
+    // Lets the user stop hooks and filters until the last copy goes. For a `HelperScope`.
     std::shared_ptr<process::Helpers> watchHelpers();
-    int timesStill() const { return stillTimes; }  // grows as each begins
+    int timesStill() const { return stillTimes; }  // how often the repository has been still so far
     Task<> movesAgain() const;
-    static Signal<const RepositoryWork&>& stilled();         // last call for what is on its way to the files
+    // Texts that are being written right now must reach their files before Git begins.
+    static Signal<const RepositoryWork&>& stilled();
     static Signal<const RepositoryWork&>& moved(); // it may be read and written again
 
-    // It cannot go on before its user has answered a question. Until the last copy goes.
+    // The work can't go on until the user has answered a question. Holds until the last copy goes.
     [[nodiscard]] std::shared_ptr<void> awaitUser();
     bool awaitsUser() const { return questions > 0; }
 
-    bool isChanging() const;                       // whoever quits waits for it; what only fetches does not count
+    bool isChanging() const;                       // quitting has to wait for it; a fetch doesn't count
     static bool isAnyChanging();
 
-    TaskSlot gitElsewhere;                         // that has put files aside, or may
+    TaskSlot gitElsewhere;                         // watches a Git of other programs that has put files aside, or may do so
 
     Job backgroundFetch;
-    static void stopTalkingToServers();            // all of them, with what the user has begun; never waits
+    static void stopTalkingToServers();            // ends fetches and pushes of all repositories; returns at once
     std::optional<double> fetchedAt;               // in `awakeAndAsleep()`: when the last fetch began
 
    private:

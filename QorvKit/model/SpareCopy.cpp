@@ -71,7 +71,7 @@ std::optional<SpareCopy::Found> unpacked(const QByteArray& bytes) {
 SpareCopy::SpareCopy(const QString& path) : file(newName(path)) {}
 
 bool SpareCopy::write(SpareText text) {
-    text.typed.lines.detach();                     // or the next key copies all lines, since two hold them
+    text.typed.lines.detach();                     // otherwise the next key would copy all lines, since they are shared
     QByteArray bytes = packed(text);
     const std::lock_guard guard(writing);
     if (isOver || text.time < latest) return false;
@@ -93,7 +93,7 @@ void SpareCopy::expect(const QByteArray& fingerprint) {
     try {
         file.append(newerTitle + fingerprint.toHex() + '\n');
     } catch (const Error&) {
-        // Then a conflict may be told that is none.
+        // At worst the next start tells of a conflict that is none.
     }
 }
 

@@ -46,10 +46,10 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     ViewerModel& operator=(const ViewerModel&) = delete;
 
     Settings& settings;
-    QPointer<CodeScrollContainer> container;       // that was attached last
-    CodeCanvasView* canvas() const;                // in it; none while nothing is attached
+    QPointer<CodeScrollContainer> container;       // the one attached last
+    CodeCanvasView* canvas() const;                // the one in the container; none while nothing is attached
 
-    // Each has its own part of what one does with a shown text.
+    // Each of these does one part of the work with the shown text.
     const std::unique_ptr<TypedText> typed;        // the text that is edited, and its way to the disk
     const std::unique_ptr<Find> find;
     const std::unique_ptr<BlameColumn> blame;
@@ -62,14 +62,14 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Observed<std::optional<DiffRequest>> shown;    // what the document was loaded for: whoever names the text reads this one
     Observed<bool> isLoading = false;
     Observed<double> loadMilliseconds = 0;
-    Observed<std::optional<QString>> baseStamp;    // stands for the other side of the comparison, as the store last heard
+    Observed<std::optional<QString>> baseStamp;    // changes with the other side of the comparison
 
     // What the selection asks for: loads only when needed. `keepPosition`: the view stays where it is.
     void display(const DiffRequest& request, std::optional<LinePosition> place = {}, bool keepPosition = false);
     void open(const DiffRequest& request, std::optional<LinePosition> place = {}, bool keepPosition = false);  // loads anew
     void close();                                  // saves first
-    // Of the next text that is opened: somebody has asked for it by name, to go on where he was. Else a
-    // comparison begins with its first change.
+    // Set before a text is opened that the user has asked for by name: he goes on where he was in it. Other comparisons begin
+    // with their first change.
     bool returnsToPlace = false;
     void refresh(const std::optional<QString>& stamp);                   // the file or the other side may have changed
     void setBaseStamp(const std::optional<QString>& stamp);
@@ -78,7 +78,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool canRevertChanges() const;                 // single changes, in the working tree
 
     void focus();                                  // gives the viewer the keyboard, to edit
-    void focusAsAsked();                           // the one or the other, as the user has asked for this file
+    void focusAsAsked();                           // edits or reads, whichever the user wanted for this file
     void focusToRead();                            // gives it the keyboard; nothing is typed before the user begins to edit
     bool isKeyboardInViewer() const;
     bool keepsKeyboard() const;                    // has it, or gets it back when the popups above are closed
@@ -88,10 +88,10 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
     // ---- What is typed for a text that is not there yet (ViewerAhead.cpp) ----
 
-    bool awaitsTyped() const;                      // the shown file, or one that was left
-    QList<DiffRequest> awaitedFiles() const;       // that they are
-    void passKeysOn();                             // as soon as a view can take them
-    void takeKeys(KeysAhead& typedBefore);         // for this file, before it was asked for
+    bool awaitsTyped() const;                      // keys are kept for the shown file, or for one that was left
+    QList<DiffRequest> awaitedFiles() const;       // those for which keys are kept
+    void passKeysOn();                             // gives kept keys to the text, as soon as a view can take them
+    void takeKeys(KeysAhead& typedBefore);         // keys that were typed for this file before it was asked for
 
     // ---- Changes of the document (ViewerSteps.cpp) ----
 
@@ -135,21 +135,21 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool isEdited(const Location& root, const QString& path) const;      // since it was opened, saved or not
     bool isInHand(const Location& root, const QString& path) const;      // edited, or its user stands in it to do so
 
-    // For the owners above
+    // For `typed`, `find`, `blame` and `markdown`
 
     void finishComposition();                      // whatever an input method still composes becomes text like any other
-    // Another program's version comes into the text. False: what was typed had to give way, if only in a
-    // few lines. The user knows, and undo brings it back.
+    // Takes another program's version into the text. False: some typed lines had to give way. The user is told, and undo brings
+    // them back.
     bool adoptOutsideChange(const SideBytes& onDisk);
     void noteWritten();
     void lookAtFile();
     void toast(const QString& message) const;
-    // Of the shown file on disk and the other side: while it stays the same, so do the lines.
+    // Changes with the shown file on disk and with the other side: while it is the same, so are the lines.
     const QString& textSignature() const { return signature; }
     int topRow() const;                            // the canvas row at the upper edge
-    void showLine(int line, double fraction);      // counts from 0, if there is one; that part of the height stays above
+    void showLine(int line, double fraction);      // counts from 0; `fraction` of the view's height stays above it
     void noteLookedElsewhere();                    // the next change is counted from what is in sight
-    void setLeadsOn(ScrollPane& pane, bool leadsOn);           // pushed past its end, it opens the next file
+    void setLeadsOn(ScrollPane& pane, bool leadsOn);           // scrolling on at its end opens the next file
 
     // ---- Edits made by commands (ViewerEdits.cpp) ----
 
@@ -188,8 +188,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void updateRevertButtons();
 
     // Typed ahead
-    QWidget* writtenView() const;                  // takes what is typed into the shown text; none: not yet
-    void keepKeys();                               // until there is one
+    QWidget* writtenView() const;                  // the view into which the shown text is typed; none: not made yet
+    void keepKeys();                               // keeps what is typed until there is one
     void leaveKeys();
     void takeKeysBack();
     Task<> finishUnseen();
@@ -208,7 +208,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void placeCaretInSight();                      // where there is none
     int visibleRowCount() const;
     void setFocusedHunk(std::optional<int> hunk);
-    void findFocusedHunk();                        // among other changes: the one at its place, or the next when it has gone
+    void findFocusedHunk();  // after the changes were compared anew: the one at the same place, else the next
     void focusChange(int hunk);
     void placeCaretAtHunk(int hunk);
     std::optional<int> nextChange(int direction) const;
@@ -217,7 +217,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool isToBeEdited() const;
     void keepLineInView(const std::function<void(CodeCanvasView&)>& change);
 
-    // Whoever has changed a preference, the canvas follows.
+    // Preferences may change in any window; the canvas follows them.
     void followRowOptions();
     void followFrameOptions();
     void followWhitespaceOption();
@@ -247,12 +247,13 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     TaskSlot loadTask;
     std::optional<LinePosition> pendingPlace;        // to go to when the document is there
     bool landOnLastHunk = false;                   // after a step back into the file before
-    bool wantsToEdit = false;                      // the text of the requested file, once it is there
-    KeysAhead keysAhead;                           // what was typed for it by then
-    QList<std::shared_ptr<ViewerModel>> unseen;    // for files that were left before they were there, with what was typed
+    bool wantsToEdit = false;                      // the user wants to edit the requested file once it is there
+    KeysAhead keysAhead;                           // what he has typed for it until then
+    // Viewers that nobody sees: they put what was typed into files that the user left before they were loaded.
+    QList<std::shared_ptr<ViewerModel>> unseen;
     int focusedLine = 0;                           // where the focused change begins
     bool detachedFromFocus = false;                // the user has looked elsewhere since a change was focused
-    bool hasOnlyNewChanges = false;                // none was reached since the file changed: stepping begins with the first
+    bool hasOnlyNewChanges = false;  // the user has stepped to no change since the file changed, so he begins with the first
     struct Armed {
         int direction = 0;
         double time = 0;
@@ -262,7 +263,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Reader rowOptions{[this] { followRowOptions(); }}, frameOptions{[this] { followFrameOptions(); }};
     Reader whitespaceOption{[this] { followWhitespaceOption(); }};
 
-    QString signature;                             // as last looked at
+    QString signature;                             // see `textSignature`
     bool wasToLook = false;                        // somebody asked for a look at the file while it was loading
     std::optional<QString> loadedStamp;            // the `baseStamp` that the document was loaded for
 

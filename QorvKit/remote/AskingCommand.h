@@ -1,5 +1,5 @@
-// A command that we have started and that may ask for passwords, as long as it runs: it, and whatever it has started. Nobody else
-// gets an answer, since any program of the same user may knock and claim to be one.
+// A command of ours that may ask for passwords while it runs, by itself or through programs that it has started. Only these get
+// an answer: any other program of the same user could knock, too.
 
 #pragma once
 
@@ -14,23 +14,23 @@ namespace qorv {
 
 class AskingCommand : public process::Companion, public std::enable_shared_from_this<AskingCommand> {
    public:
-    // `task`: "push". `mayDisturb`: its user waits for it. Else it gets only answers that are known.
+    // `task`: such as "push". `mayDisturb`: the user waits for it, and may be asked. Else it gets only answers that are known.
     AskingCommand(const QString& folder, const QString& task, bool mayDisturb);
     ~AskingCommand() override;
-    static std::shared_ptr<AskingCommand> behind(pid_t);     // none: this process does not belong to any
+    static std::shared_ptr<AskingCommand> behind(pid_t);     // the command that has started this process; none: it is not ours
 
     const int number;
     const QString folder, task;
     const bool mayDisturb;
     const Errand errand;
-    const std::shared_ptr<std::atomic<bool>> stop;           // of the action that runs it; none when that must go on to its end
+    const std::shared_ptr<std::atomic<bool>> stop;  // stops the action that runs it; none when that must go on to its end
 
     struct Ended {
         int number;
-        bool wasRefused;                           // a key or a server has not taken what it was given
-        bool wasForbidden = false;                 // the server has, but does not let that account do this
+        bool wasRefused;                           // a key or server did not accept the answer
+        bool wasForbidden = false;                 // the server did, but the account may not do this
     };
-    static Signal<const Ended&>& over();           // of those that have asked
+    static Signal<const Ended&>& over();           // called when a command that has asked ends
 
    private:
     void started(pid_t) override;

@@ -6,7 +6,7 @@ namespace qorv {
 
 static QString taskOf(const KnownLogins::Asker& asker) { return asker.task + ' ' + asker.folder; }
 
-// The latest that is allowed, if there is one.
+// The latest answer that is allowed to do this; if none is, one that isn't.
 KnownLogins::Known* KnownLogins::find(const LoginSubject& subject, const Asker& asker) {
     Known* found = nullptr;
     for (Known& known : all) {
@@ -44,7 +44,7 @@ void KnownLogins::refused(const LoginSubject& account, const QString& answer) {
     });
 }
 
-// Not every key or server is asked again in the same run.
+// Not every program asks again after a wrong answer: some just fail.
 void KnownLogins::commandEnded(const AskingCommand::Ended& ended) {
     const auto isOfIt = [&](const Asker& asker) { return asker.command == ended.number; };
     all.removeIf([&](const Known& known) {

@@ -1,9 +1,9 @@
-// What users have told to log in, until the program ends. Nobody says that an answer was right, so each holds until it is
-// refused: then the same `ssh` asks for the same again, or its command fails with such words, or Git says so. Another `ssh`, even
-// of the same command, has a question of its own, and gets the same answer.
+// Remembers names, passwords and passphrases until the program ends. Nobody ever says that an answer was right, so each one holds
+// until it is refused: the same `ssh` asks again, its command fails with words that say so, or Git tells. Each `ssh` asks for
+// itself, and all of them get the same answer.
 //
-// An account may be right, and yet not be allowed to push to one repository. It stays good for all else; whoever tries that again
-// is asked for another, which is for that repository alone.
+// An account may be right and still not be allowed to push to one repository. Then it is kept for all else, and the next push
+// there asks for another account, which is kept for that repository alone.
 
 #pragma once
 
@@ -21,16 +21,16 @@ namespace qorv {
 class KnownLogins {
    public:
     struct Asker {
-        process::Running program;                  // the `ssh`
-        int command;                               // that it belongs to
+        process::Running program;                  // the `ssh` that asks
+        int command;                               // the number of the command that has started it
         QString folder = {}, task = {};            // of the command: "push"
     };
     void told(const LoginSubject&, const QString& answer, const QList<Asker>& givenTo);
 
     struct Answer {
         std::optional<QString> text;               // none: it has to be asked for
-        bool wasRefused = false;                   // what this one was given before
-        bool isForbidden = false;                  // the text is right, but is not allowed to do this
+        bool wasRefused = false;                   // the answer that this program got before was wrong
+        bool isForbidden = false;                  // the account is right, but not allowed to do this
     };
     Answer answerFor(const LoginSubject&, const Asker&);
 
@@ -43,7 +43,7 @@ class KnownLogins {
         QString text;
         QList<Asker> givenTo;
         QString onlyFor = {};                      // the folder of a repository; empty: for all
-        QSet<QString> forbidden = {};              // the tasks, each with its folder
+        QSet<QString> forbidden = {};              // what it is not allowed to do: "push /home/me/app"
     };
     Known* find(const LoginSubject&, const Asker&);
     QList<Known> all;

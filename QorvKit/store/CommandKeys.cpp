@@ -30,7 +30,8 @@ class OwnKeys {
             if (const auto chord = parseShortcut(keys)) taken.append(pressedFor(*chord));
     }
 
-    // What cannot be read counts as "no shortcut". A default, perhaps a new one, gives way to what the user has chosen.
+    // A stored shortcut that can't be read counts as none. The default keys of a command, which may be new in this version, give
+    // way to keys that the user has chosen for another one.
     AppCommand in(AppCommand command) const {
         const auto own = keymap.constFind(command.id);
         if (command.shortcutLabel || (own == keymap.constEnd() && !taken.contains(pressedFor(keysOf(command))))) return command;
@@ -111,7 +112,7 @@ QString titleWithShortcut(AppStore& store, const QString& title, const Chord& fi
 
 // ---------------------------------------------------------------------------------------------------- Changing keys
 
-// Who had them before has none any more, and is named in a sentence for the user.
+// Gives a command its keys. The one that had them has none then, and is named in the returned sentence.
 static QString giveKeys(const QString& commandID, const Chord& chosen, AppStore& store) {
     Observed<Keymap>& shortcuts = store.settings.tools.shortcuts;
     const Keymap before = shortcuts.peek();
@@ -119,7 +120,7 @@ static QString giveKeys(const QString& commandID, const Chord& chosen, AppStore&
     Keymap keymap = before;
     const auto give = [&](const AppCommand& command, const Chord& keys) {
         if (pressedFor(keysOf(command)) == pressedFor(keys)) {
-            keymap.remove(command.id);             // its default
+            keymap.remove(command.id);             // the default keys apply again
         } else {
             keymap[command.id] = formatShortcut(keys.key, keys.mods);
         }
@@ -144,7 +145,7 @@ void setShortcut(AppStore& store, const QString& commandID, const QString& key, 
     if (!displaced.isEmpty()) store.showToast(displaced);
 }
 
-// What has changed since `before`, which is just over, but for what was chosen later.
+// Undoes the change that was just made, but leaves keys alone that were chosen after it.
 static std::function<bool()> backTo(const Keymap& before, Settings& settings) {
     return [before, after = settings.tools.shortcuts.peek(), &settings] {
         Keymap all = settings.tools.shortcuts.peek();

@@ -1,4 +1,5 @@
-// A text that was typed in stays as it is while the list follows it. Whoever asks for its change gets that.
+// While somebody types in a text, it stays as it is though the list of changes goes on. These show it as its change when the user
+// asks for that.
 
 #pragma once
 
@@ -9,7 +10,7 @@ namespace qorv {
 class AppStore;
 class Project;
 
-void compareShown(const FileChange&, const Project&, AppStore&);           // nothing happens while another file is shown
-void compareShown(AppStore&);                      // where the list has a change of the shown file
+void compareShown(const FileChange&, const Project&, AppStore&);           // does nothing while another file is shown
+void compareShown(AppStore&);                      // if the list has a change of the shown file
 
 }  // namespace qorv

@@ -1,4 +1,4 @@
-// A document goes into a commit with the pictures that were pasted into it, or colleagues would see none.
+// When a document is committed, the pictures that were pasted into it have to come along: colleagues would see none.
 
 #pragma once
 
@@ -9,8 +9,8 @@ class Project;
 
 namespace DocumentPictures {
 
-// Ticks new ones as soon as their document is ticked and shows them, and unticks those that were taken out of it again. What the
-// user ticks and unticks himself stays so.
+// Ticks such pictures when their document is ticked, and unticks those that were taken out of it again. What the user has ticked
+// or unticked himself stays so.
 void tickWithTheirDocuments(AppStore&, Project&);
 
 }  // namespace DocumentPictures

@@ -1,5 +1,5 @@
-// Whoever asks for something that takes a while goes on to something else. What comes then neither selects anything nor takes the
-// keyboard: a message tells of it, and its button leads there.
+// While something takes its time, the user may go on to something else. What he had asked for then neither selects anything nor
+// takes the keyboard: a message tells that it is there, with a button that leads to it.
 
 #pragma once
 
@@ -10,8 +10,8 @@ namespace qorv {
 
 class AppStore;
 
-// The user has pressed something in the window since asking for what runs now, or for that errand.
+// Whether the user has pressed a key or clicked since he asked for what runs now, or for that errand.
 bool hasGoneOn(const AppStore&, const Errand& = Errand::current());
-void leadThere(AppStore&, const QString& message, const Action& there);  // at once when he still waits for it
+void leadThere(AppStore&, const QString& message, const Action& there);  // runs `there` at once if he still waits for it
 
 }  // namespace qorv

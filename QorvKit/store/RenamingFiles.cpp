@@ -93,7 +93,7 @@ void rename(AppStore& store, const QString& from, const QString& to, bool isDire
                          .thenBack = [=, &store] { followRename(store, to, from, isDirectory, *kept); }});
 }
 
-// Also a change that the list has selected: it is about to lose it.
+// Keeps the selected change selected, too: under its old name the list no longer has it.
 static void followText(const QString& from, const QString& to, Project& project, AppStore& store) {
     store.viewer->typed->fileMoved(project.url, from, to);
     const auto& shown = store.viewer->request.peek();
@@ -107,20 +107,21 @@ static void followText(const QString& from, const QString& to, Project& project,
     else project.browsedPath.set(now);             // for when it is selected again
 }
 
-// Where Git lists it. Answers with the commit of the last time.
+// Follows files that Git lists as renamed. Answers with the commit that the list was compared with the last time.
 static std::optional<QString> followListedNames(Project& project, AppStore& store) {
     Following::Renamed now{project.status.peek().headOID, {}};
     for (const FileChange& change : project.allChanges())
         if (change.oldPath) now.names.insert(*change.oldPath, change.path);
     const auto before = std::exchange(project.following.renamed, now);
-    if (now.names.isEmpty() && before.names.isEmpty()) return before.head;         // the rest takes longer than a frame for many
+    // With many files, what follows takes longer than a frame.
+    if (now.names.isEmpty() && before.names.isEmpty()) return before.head;
     QHash<QString, FileChange::Kind> changed;
     for (const FileChange& change : project.allChanges()) changed.insert(change.path, change.kind);
     const auto follow = [&](const QString& from, const QString& to) {
         const bool isGone = from != to && !changed.contains(from);
         if (isGone && store.viewer->typed->lastText(project.url, from)) followText(from, to, project, store);
     };
-    const bool isSameCommit = before.head == now.head;             // else the last names may be those of files in it
+    const bool isSameCommit = before.head == now.head;             // otherwise the last names may already be those in the commit
     for (const auto& [committed, path] : now.names.asKeyValueRange()) {
         follow(committed, path);
         if (isSameCommit && before.names.contains(committed)) follow(before.names[committed], path);
@@ -133,7 +134,8 @@ static std::optional<QString> followListedNames(Project& project, AppStore& stor
     return before.head;
 }
 
-// Files that may have gone elsewhere all the same: where no commit has renamed them, those whose contents are known.
+// Files that Git doesn't list as renamed, but that may have moved all the same: where no commit has renamed them, those whose
+// contents are known.
 static QList<WorkingTree::KnownFile> filesToLookFor(const Project& project, bool isOtherCommit, const AppStore& store) {
     if (project.url.isRemote() && !isOtherCommit) return {};
     const auto& changes = project.status.peek().changes;

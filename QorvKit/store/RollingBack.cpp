@@ -71,7 +71,7 @@ QList<FileChange> fileActionChanges(const AppStore& store, const Project& projec
         return change ? QList{*change} : QList<FileChange>();
     }
     if (store.focusedListID() == "tree") {
-        // The staged half of a file comes first, and takes the other along.
+        // The staged half of a file comes first, and rolling it back takes the other half along.
         const QString id = project.files.selectedID.peek().value_or(QString());
         const auto isSelected = [&](const FileChange& change) { return RowIds::file(change.path) == id; };
         const auto& changes = project.allChanges();
@@ -177,8 +177,8 @@ void rollBackHighlightedChange(AppStore& store) {
     rollBackHunk(store, *hunk);
 }
 
-// Where only the lines that come back tell a file's encoding or its mark, as when the change has removed all that was not ASCII,
-// the edited text would write them differently.
+// Whether the lines that come back have to be written as bytes. If the change has removed all letters beyond ASCII, the text as
+// it is edited no longer tells the file's encoding.
 static bool needsItsOwnBytes(const Hunk& hunk, const ViewerModel& viewer) {
     const EditorSession& text = *viewer.editor;
     if (!text.base || text.format.encoding != Encoding::Utf8 || isUTF16(*text.base)) return false;

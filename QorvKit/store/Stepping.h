@@ -1,4 +1,4 @@
-// To the next file of the list that is being gone through.
+// Steps to the next or previous file of the list from which the shown one was opened.
 
 #pragma once
 
@@ -14,12 +14,13 @@ namespace Stepping {
 
 struct FileStep {
     enum class List { tree, compare, changes, log, group };
-    List list;                                 // the one that is stepped through
+    List list;                                 // the list
     QString rowID;
     QString path;
     bool operator==(const FileStep&) const = default;
 };
-std::optional<FileStep> nextFileStep(const AppStore&, int offset);       // only looks
+// The file that `stepFile` would open; none: the list ends here.
+std::optional<FileStep> nextFileStep(const AppStore&, int offset);
 bool stepFile(AppStore&, int offset);              // false: there is none
 void closeViewer(AppStore&);                       // saves first, and stays when that fails
 

@@ -15,7 +15,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Goes with the keyboard until the dialog has come, and gives its field what was typed on the way.
+// Follows the keyboard from view to view until the dialog has come, and gives its field what was typed on the way.
 class DialogAhead : public QObject {
    public:
     explicit DialogAhead(AppStore& store) : store(store.weak_from_this()), window(store.window) {
@@ -24,12 +24,12 @@ class DialogAhead : public QObject {
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { follow(now); });
     }
 
-    // Its errand begins with it. An older one may ask something else meanwhile.
+    // The errand of the awaited dialog is as old as this, or newer. A dialog of an older one is another question.
     bool waitsFor(const AppStore& other, const Errand& errand) const {
         return !hasCome && store.lock().get() == &other && errand.askedAt() >= since;
     }
 
-    // A dialog that was there before is another one's.
+    // The task has ended, so its dialog is open now, or won't come.
     void dialogMustBeThere() {
         const auto kept = store.lock();
         hasCome = kept && kept->popup.peek() == Popup::dialog;
@@ -37,14 +37,14 @@ class DialogAhead : public QObject {
         tooLate = after(1s, [this] { deleteLater(); });
         closing = kept->popup.onWrite([this, &popup = kept->popup](const auto&) {
             if (popup.peek() == Popup::dialog) return;
-            keys.drop();                           // answered before its field had come
+            keys.drop();                           // the dialog was answered before its field was there
             deleteLater();
         });
     }
 
    private:
-    // Whoever has pressed something else since has gone on to that. What is kept is no such press: its
-    // user still waits for the dialog.
+    // False for a key after a click or command: with that the user has gone on to something else. Kept keys don't count as such,
+    // since he still waits for the dialog.
     bool takesPress() {
         if (const auto* press = currentEvent(); press && press->key == Key::Escape) return keys.drop(), false;
         if (!window || (!hasCome && window->pressedBefore > since)) return false;
@@ -56,7 +56,7 @@ class DialogAhead : public QObject {
         if (!window || !now || now->window() != window) return;
         if (hasCome || window->pressedAt <= since) keys.keepFrom(*now);
         if (!hasCome || !qobject_cast<QLineEdit*>(now)) return;
-        // A turn later: whoever gives a field the keyboard may select its text then.
+        // One turn later, since the text of a field may be selected right after it got the keyboard.
         onMain([self = QPointer(this), field = QPointer(now)] {
             if (!self || !self->window || !field || self->window->focusWidget() != field) return;
             self->deleteLater();
@@ -73,7 +73,7 @@ class DialogAhead : public QObject {
     bool hasCome = false;
 };
 
-// What the task holds; the other may have ended by itself.
+// What the task holds. The other one may be gone before.
 struct Waiting {
     explicit Waiting(DialogAhead* ahead) : ahead(ahead) {}
     ~Waiting() {

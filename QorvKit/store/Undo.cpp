@@ -76,14 +76,15 @@ void edit(AppStore& store, MakeTask body) {
 }
 
 void change(AppStore& store, UndoableChange what) {
-    if (what.steps.isEmpty() || isInLongWork(store, repositoriesOf(what))) return;  // until then somebody may have typed on there
+    // When that has ended, the user may have typed on.
+    if (what.steps.isEmpty() || isInLongWork(store, repositoriesOf(what))) return;
     edit(store, [&store, what = std::move(what)]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter(repositoriesOf(what));
         if (store.viewer->typed->save() != TextState::refused) co_await apply(store, what);
     });
 }
 
-// What takes so long that silence would puzzle.
+// The work that a change would have to wait for, if that may take long. A sentence for the user.
 static std::optional<QString> longWork(const QList<Location>& repositories) {
     for (const Location& repository : repositories) {
         const auto work = RepositoryWork::of(repository);
@@ -95,7 +96,7 @@ static std::optional<QString> longWork(const QList<Location>& repositories) {
     return {};
 }
 
-// The way back from what Git did is an activity, and there is one at a time.
+// What Git did is undone by an activity, and there is only one at a time.
 static std::optional<QString> whatPreventsUndo(const UndoItem& item) {
     if (!item.repository) return longWork(repositoriesOf(item));
     const auto& running = RepositoryWork::of(*item.repository)->activity.peek();
@@ -108,8 +109,7 @@ bool isInLongWork(AppStore& store, const QList<Location>& repositories) {
     return reason.has_value();
 }
 
-// For those who are inside `RepositoryWork::enter`. A step that fails does not stop the next ones.
-// False: not everything was done.
+// Call it inside `RepositoryWork::enter`. A step that fails does not stop the next ones. False: not everything was done.
 Task<bool> apply(AppStore& store, UndoableChange what) {
     UndoItem item{.parts = {}, .thenBack = what.thenBack};
     QString lastSummary;
@@ -160,14 +160,15 @@ void pushUndo(AppStore& store, UndoItem item) {
         return std::ranges::any_of(other.parts, hasCopies) == keeps;
     };
     store.undoStack.append(std::move(item));
-    // A tick or a deleted branch must not push out the only copy of a file.
+    // Items with copies of files are counted by themselves: twenty ticks must not push out the only copy of a file.
     if (std::ranges::count_if(store.undoStack, isAlike) <= most) return;
     const auto oldest = std::ranges::find_if(store.undoStack, isAlike);
     for (const auto& part : oldest->parts) letGo(part, &Record::retire);
     store.undoStack.erase(oldest);
 }
 
-// The index that they would put back has been committed. What an item did to other repositories can still be undone.
+// The index has been committed, so these steps would restore an old one. Steps that other repositories have a part in keep that
+// part.
 void dropStagingUndo(AppStore& store, const Project& project) {
     const auto isCommitted = [&](const UndoItem::Part& part) {
         return part.projectID == project.id && isOfIndexOnly(part.record);
@@ -188,7 +189,7 @@ QString undoKeys(AppStore& store) {
     return label.isEmpty() ? say("Undo", "“撤销”") : shownKeys(label);
 }
 
-// When it is pressed, the tick of a file may lie on top of the item.
+// By its id, since there may be newer steps when the button is pressed.
 static ToastAction undoButton(AppStore& store, const QUuid& id) {
     return {say("Undo", "撤销"), [&store, id] { undo(store, id); }, id};
 }
@@ -208,7 +209,7 @@ const UndoItem* nextUndo(const AppStore& store) {
     const auto isOffered = [&](const UndoItem& item) { return offered && offered->undoes == item.id; };
     for (const auto& item : store.undoStack | std::views::reverse) {
         if (item.endsWithMessage && !isOffered(item)) continue;
-        // Below a question nothing changes that the user is not just told of.
+        // While a question is open, only what the message on the screen names can be undone.
         const bool isAsked = store.dialog.peek() && store.dialog.peek()->onConfirm;
         return isAsked && !isOffered(item) ? nullptr : &item;
     }

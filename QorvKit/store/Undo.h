@@ -1,4 +1,4 @@
-// Changes of files and of the index, and the ways back from all that can be undone.
+// Carries out changes of files and of the index, and keeps the list of all that can be undone.
 
 #pragma once
 
@@ -19,17 +19,18 @@ class Project;
 
 namespace Undo {
 
-void change(AppStore&, UndoableChange);            // as soon as no other change is under way
+void change(AppStore&, UndoableChange);            // starts when no other change of these repositories is under way
 void pushUndo(AppStore&, UndoItem);                // the oldest of more than 20 is forgotten
 void tellUndoable(AppStore&, UndoItem);            // pushes it, and says so with a button; see also `store/sync/WayBack.h`
 const UndoItem* nextUndo(const AppStore&);         // what the key takes back now; none: nothing
 QString summaryWithPlace(const AppStore&, const UndoItem&);          // names the repository where that is not the one shown
-void offerNext(AppStore&);                         // says what the key would take back now, with a button
+void offerNext(AppStore&);                         // tells what Ctrl+Z would undo now, with a button for it
 void undo(AppStore&);
-QString undoKeys(AppStore&);                       // for texts that say how something can be taken back
-void dropStagingUndo(AppStore&, const Project&);   // once the index has been committed
-void edit(AppStore&, MakeTask);                    // changes files or the index, when it is its turn; an undo comes after it
-bool isInLongWork(AppStore&, const QList<Location>& repositories);       // says so: nobody would wait for it in silence
+QString undoKeys(AppStore&);                       // "Ctrl+Z", for texts that say how something can be undone
+void dropStagingUndo(AppStore&, const Project&);   // forgets steps that would restore an index which has been committed by now
+void edit(AppStore&, MakeTask);  // runs a task that changes files or the index. An undo that is asked for later waits for it
+// True: Git is busy there for a while, and the user was told so.
+bool isInLongWork(AppStore&, const QList<Location>& repositories);
 Task<bool> apply(AppStore&, UndoableChange);
 void undo(AppStore&, const QUuid& item);
 

@@ -1,5 +1,5 @@
-// One step back for the user. Either an action has changed files or the index of one or several repositories, whose `parts` own
-// the copies of what was there before; or it did something else, such as deleting a branch, and `takeBack` is the way back.
+// One step of the list of undo. An action that has changed files or the index leaves `parts`, which own the copies of what was
+// there before, one for each repository. An action that did something else, such as deleting a branch, leaves `takeBack`.
 
 #pragma once
 
@@ -17,13 +17,13 @@ struct UndoItem {
     struct Part {
         WorkingTree::Record record;
         QUuid projectID;
-        CommitChoices choices = {};                // how its files were to be committed
+        CommitChoices choices = {};                // which of its files were ticked before
     };
     QList<Part> parts;
     QString summary;                               // "Rolled back main.c"
-    std::function<void()> thenBack = {};           // after the parts are as they were
-    std::function<bool()> takeBack = {};           // false: not now, and the user knows why
-    std::optional<Location> repository = {};       // in which that runs Git
+    std::function<void()> thenBack = {};           // runs after the files are as they were
+    std::function<bool()> takeBack = {};           // false: it is not possible now, and the user was told why
+    std::optional<Location> repository = {};       // the repository in which `takeBack` runs Git
     bool endsWithMessage = false;                  // can be taken back only while its toast is there
     QUuid id = QUuid::createUuid();                // by which its toast finds it
 };

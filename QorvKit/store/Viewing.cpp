@@ -42,7 +42,7 @@ static const FileChange* changeAt(const QString& path, const QList<FileChange>& 
     return found == changes.end() ? nullptr : &*found;
 }
 
-// Of a file that is staged and changed again, the half that is being shown, else the one that can be edited.
+// Of a file that is staged and changed again: the half that is shown now, else the one that can be edited.
 static const FileChange* shownHalf(const QString& path, const QList<FileChange>& changes,
                                    const std::optional<DiffRequest>& shown) {
     const bool staged = shown && shown->path == path && std::holds_alternative<DiffRequest::Staged>(shown->source);
@@ -55,7 +55,7 @@ static const FileChange* shownHalf(const QString& path, const QList<FileChange>&
     return chosen;
 }
 
-// Whoever has typed in a file keeps its text in sight, be it staged or committed meanwhile, by whomever.
+// The text of a file that the user has typed in stays in sight, also when it is staged or committed, here or elsewhere.
 static DiffRequest requestForEdited(const QString& path, const Project& project, bool ignoreWhitespace) {
     for (const auto& change : project.allChanges())
         if (change.path == path && !change.isIndexHalf()) return project.diffRequest(change, ignoreWhitespace);
@@ -111,12 +111,13 @@ void show(AppStore& store, const DiffRequest& request, const std::optional<QStri
     store.viewer->display(request, {}, !isOther);
     auto* project = store.selectedProject();
     if (!isOther || !project) return;
-    // Also when it shows by itself, as the first change after a start does: who goes on from there may want to come back.
+    // Files that were shown by themselves count as well, such as the first change after a start: the user may want to come back
+    // to them.
     if (!store.selectionTimer.running()) noteRecent(store, request.path, *project);
     revealInTreeIfFollowing(store, request.path, *project);
 }
 
-// For good. Whoever typed in it has nothing left there to lose.
+// For good, and everything that was typed into it was saved before.
 static Task<bool> hasGone(AppStore& store, QString path, std::shared_ptr<Project> project) {
     const bool isTypedIn = isShown(store, path, project->url) && store.viewer->isBeingEdited();
     const bool isThere = co_await background([isTypedIn, file = project->url.child(path)] {
@@ -178,7 +179,7 @@ static void showBrowsedFile(AppStore& store, Project& project) {
 static void showCommitFile(AppStore& store, Project& project) {
     CommitLog& log = project.log;
     if (!log.wasRead() && !log.isLoading.peek()) log.refresh();
-    // Whoever has gone back to the text before the Log was there keeps it.
+    // The user may have gone back to the text before the log was read.
     if (store.viewer->isBeingEdited() && store.viewer->request.peek()->root == project.url &&
         !store.listFocusToken.peek().isOpen()) {
         return project.browsedPath.set(store.viewer->request.peek()->path);
@@ -197,14 +198,14 @@ static void showCommitFile(AppStore& store, Project& project) {
     if (!isReading || !shown || shown->root != project.url) store.viewer->close();
 }
 
-// A folder or section that was staged as a whole takes the selection along, as a file does.
+// When a folder or section is staged as a whole, its row moves to the staged files. This is its row there.
 static std::optional<QString> stagedRow(const QString& id, const Project& project) {
     const QList<ChangeRow>& open = project.changes.shown.peek().open;
     const QString section = id.section(':', 1, 1);
     const bool isGone = section != "staged" && std::ranges::find(open, id, &ChangeRow::id) == open.end();
     if (!isGone || !project.isStaging()) return {};
     const QString staged = id.first(2) + "staged" + id.sliced(2 + section.size());
-    // A folder that holds nothing but another one shares its row.
+    // A folder that holds nothing but another folder has no row of its own: "src/core".
     const auto row =
         std::ranges::find_if(open, [&](const ChangeRow& row) { return row.id == staged || row.id.startsWith(staged + '/'); });
     return row == open.end() ? std::nullopt : std::optional(row->id);
@@ -230,13 +231,14 @@ static void showSelectedChange(AppStore& store, Project& project) {
         const QString path = *RowIds::filePath(*id);
         const auto* change = ChangeTree::find(*id, changes);
         if (!change && project.isStaging()) {
-            change = changeAt(path, changes);      // staging only moves it to the other section
+            change = changeAt(path, changes);      // staging has moved it to the other section
             if (change) {
                 project.selectedChangeID.set(ChangeTree::rowID(*change));
                 project.selectedChangeIDs.set({ChangeTree::rowID(*change)});
             }
         }
-        // Only the user turns from the text that he types to its staged version. A conflict that has been settled goes.
+        // What is being typed stays in sight when the file is staged: only the user turns to the staged version. A conflict goes
+        // once it is settled.
         if (store.viewer->isInHand(project.url, path) && (change || !store.viewer->showsConflicts()))
             return showEdited(store, path, project);
         if (change) return showWorkingTreeChange(store, *change, project);
@@ -317,7 +319,7 @@ void followSelectedChange(AppStore& store, Project& project) {
     const auto* change = ChangeTree::find(*project.selectedChangeID.peek(), changes);
     if (!change) return;
     if (project.browsedPath.peek() != change->path) project.browsedPath.set({});
-    // The selection also moves by itself, when a file is staged that somebody types in.
+    // The selection also moves without the user, when the file that he types in is staged.
     const bool isInHand = change->isIndexHalf() && store.viewer->isEdited(project.url, change->path) &&
                           store.focusedListID() != "list";
     isInHand ? showEdited(store, change->path, project) : showWorkingTreeChange(store, *change, project);
@@ -352,7 +354,7 @@ void showTreeSelection(AppStore& store, Project& project) {
 }
 
 void bringForward(AppStore& store, Project& project) {
-    store.awaitedSelection.reset();                // whoever has chosen since is not to be led away
+    store.awaitedSelection.reset();                // the user has chosen this one, so no awaited selection may lead him away
     if (store.selectedProjectID.peek() == project.id) return;
     store.selectedProjectID.set(project.id);
     SavedProjects::saveProjects(store);

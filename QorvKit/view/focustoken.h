@@ -1,11 +1,11 @@
-// A wish for the keyboard. The list or field that is given a new one takes it.
+// A wish for the keyboard: the list or field that is given a new token takes it.
 //
 //     Observed<FocusToken> listFocusToken;         // wishes nothing
 //     listFocusToken.set(FocusToken::next());
 //
-// Who is only made later, with the page it stands on, takes the keyboard too, as long as the wish is open: until there is a
-// newer one, or somebody else has got the keyboard by a key or a click, or keeps it by a click. What is pressed more than half
-// a second later ends it as well: its user has gone on without it.
+// A view that is only made later, with its page, takes the keyboard as well, as long as the wish is open. It ends with a newer
+// wish, when the user gives the keyboard to another view, and with any key or click more than half a second later: he has gone on
+// without it.
 
 #pragma once
 

@@ -17,7 +17,7 @@ namespace {
 
 using Stage = FileChange::Stage;
 
-// What the commit leaves out, once the index has all that it takes. `ticked`: none means what is staged.
+// The changes that the commit leaves out. The index has all that it takes. `ticked`: none means whatever is staged.
 QList<FileChange> editsBeside(const std::optional<QSet<QString>>& ticked, const Location& repo) {
     const QSet<QString> unstaged = unstagedChanges(repo);
     const IndexEntryMap state = indexState(unstaged.values(), repo);
@@ -59,14 +59,14 @@ void continueWith(const std::optional<Ticked>& ticked, RepoOperation operation, 
     const QStringList paths = touchedPaths(changes);
     const auto directory = Git::gitDirectory(repo);
     const bool isPaused = directory && Git::underway(*directory).isPaused;
-    // In the middle of a commit all belongs to it that is staged.
+    // In the middle of a commit all that is staged belongs to it.
     const auto taken = ticked && isPaused ? std::optional(QSet<QString>(paths.begin(), paths.end())) : std::nullopt;
-    // These stay at the commits that they have.
+    // Submodules that are not ticked stay at their recorded commits.
     const QStringList submodules = taken ? submodulesBeside(*taken, repo) : QStringList();
     const IndexEntryMap before = indexState(paths + submodules, repo);
     const auto last = head(repo);
     const bool isRebase = operation == RepoOperation::rebase;
-    // Whatever is staged between two commits would go into the next one, or keep it back.
+    // Between two commits nothing is committed: what is staged would go into the next one, or keep Git from applying it.
     const auto stop = Git::rebaseStop(repo);
     const bool takesNone = stop && stop->isBetweenCommits();
     try {
@@ -75,7 +75,8 @@ void continueWith(const std::optional<Ticked>& ticked, RepoOperation operation, 
         if (isRebase) return continueRebase(takesNone ? QSet<QString>() : taken, repo);
         Git::continueOperation(operation, repo);
     } catch (const Error&) {
-        // What stays staged goes when the operation is aborted. At the next conflict all of it is in a commit.
+        // Brings the index back, since staged changes are lost if the operation is aborted. At the next conflict they are in a
+        // commit already.
         if (head(repo) == last && Git::unmergedFiles(repo).isEmpty()) {
             quietly([&] { writeIndexEntries(before, repo); });
             quietly([&] { refreshIndex(repo); });

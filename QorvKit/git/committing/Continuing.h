@@ -14,9 +14,9 @@ struct Ticked {
     QList<PartialFile> partial;
 };
 
-// Lets Git commit what it has staged for this commit and what is ticked, as the disk has it, and go on. None: what is staged. A
-// rebase takes nothing else along: the rest is put aside for it and comes back; what clashes with the outcome stays in the list
-// of stashes.
+// Lets Git commit what it has staged together with the ticked files as they are on the disk, and go on. Without `ticked`, all
+// that is staged. During a rebase other changes are put aside until it stops or ends; what clashes then stays in the list of
+// stashes.
 //
 // Throws when Git refuses, and then the index is as before; also when it stops once more.
 void continueWith(const std::optional<Ticked>& ticked, RepoOperation, const Location& repo);

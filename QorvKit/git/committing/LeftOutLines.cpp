@@ -12,8 +12,8 @@ namespace {
 
 using WorkingTree::Sides;
 
-// Marks lines that were in no change before and say the same on both sides now: somebody has written the whole file anew, say with
-// tabs in place of blanks.
+// Marks lines that were in no change before and say the same on both sides now: somebody has written the whole file anew, say
+// with tabs in place of blanks.
 struct Rewritten {
     std::vector<bool> removed, added;
 
@@ -85,7 +85,7 @@ class Judge {
     //     +    return 2;           +    return 2;
     //      }                       +}
     //
-    // Where several are new and only some of them stay out, each "}" then goes as the function below it, or one would have no end.
+    // Where several are new and only some of them stay out, each "}" then goes as the function below it: one would have no end.
     void giveEndsToTheirFunctions() {
         for (size_t start = 0, past = 0; start < verdicts.size(); start = std::max(past, start + 1)) {
             const auto isNew = [&](size_t i) { return isBeside(i, start) && !isRewritten[i]; };
@@ -109,9 +109,11 @@ class Judge {
     // New lines, one below the other.
     void judgeNew(size_t start, size_t end) {
         const std::span run(lines.now.begin() + std::ptrdiff_t(start), end - start);
-        const bool isBack = std::ranges::any_of(run, [&](const SeenLine& line) { return before.words.contains(sidedWords(line)); });
+        const auto wasLeftOut = [this](const SeenLine& line) { return before.words.contains(sidedWords(line)); };
+        const bool isBack = std::ranges::any_of(run, wasLeftOut);
         const auto replaced = before.isAway ? std::vector<SeenLine>() : lines.replacedBy(start, end);
-        const bool isOut = isBack || (replaced.empty() ? isAmongLeftOut(start, end) : std::ranges::any_of(replaced, &SeenLine::isOut));
+        const bool isOut =
+            isBack || (replaced.empty() ? isAmongLeftOut(start, end) : std::ranges::any_of(replaced, &SeenLine::isOut));
         for (size_t i = 0; i < run.size(); i++)
             verdicts[start + i].isOut = !isBack && replaced.size() == run.size() ? replaced[i].isOut : isOut;
     }

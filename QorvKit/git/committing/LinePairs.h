@@ -15,7 +15,7 @@ bool isOfSameHunk(const SeenLine& a, const SeenLine& b);
 
 class LinePairs {
    public:
-    // Either the removed lines of a change or the added ones. `hasSameOldText`: both versions differ from the same committed text.
+    // Either the removed lines of a change or its added ones. `hasSameOldText`: the committed text has not changed in between.
     LinePairs(std::vector<SeenLine> before, std::vector<SeenLine> now, bool hasSameOldText);
 
     const std::vector<SeenLine> before, now;
@@ -23,7 +23,8 @@ class LinePairs {
     // These take places in `now`.
     bool isFound(size_t line) const { return partners[line] != none; }
     bool wasOut(size_t line) const { return before[size_t(partners[line])].isOut; }
-    std::vector<SeenLine> replacedBy(size_t start, size_t end) const;  // the lines of `before` in whose place these new ones stand
+    // The lines of `before` whose place these new ones have taken.
+    std::vector<SeenLine> replacedBy(size_t start, size_t end) const;
 
     QSet<quint64> newTexts() const;                // of lines that were not there before, but for short ones such as "return;"
 

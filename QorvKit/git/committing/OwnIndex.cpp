@@ -9,14 +9,14 @@ namespace qorv::WorkingTree {
 
 namespace {
 
-// Its input is one file, cut into parts by `part`. The status 90 means that the files could not be added.
+// Gets its input as one file, which `part` cuts into parts. Ends with the status 90 when the files could not be added.
 //
-// A stop ends Git and its hooks, not the script: whether there is a commit shows afterwards, and then the
-// index has to follow. The same when Git ends in trouble after it has made the commit, as in the last hook.
-// What tells our commit from another one is its tree.
+// A stop ends Git and its hooks, but not this script. So at the end it looks whether there is a commit, and brings the index up
+// to date with it. It also does that when Git has made the commit and then failed, as in its last hook. Our commit is recognised
+// by its tree.
 //
-// Where whole folders are not checked out, the index may hold each as one entry. `update-index` then puts
-// their files beside it, and the commit would have them twice, so it gets an index without such entries.
+// With a sparse checkout the index may hold a whole folder as one entry. `update-index` would put its files beside that entry,
+// and the commit would have them twice, so it gets an index without such entries.
 const char script[] = R"sh(update() { git -c index.sparse=false update-index -z "$@"; }
 run() {
     index=$(git rev-parse --git-path index) || exit
@@ -73,7 +73,7 @@ run() {
     exit 0
 }; run)sh";
 
-// Collects the parts of the input, and the lines that cut it again. Most are empty, and need none of the programs that cut.
+// Collects the parts of the input, and the shell commands that cut them apart again. Most parts are empty, and need no command.
 struct Input {
     QByteArray bytes;
     QString cuts;

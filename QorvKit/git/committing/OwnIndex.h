@@ -1,9 +1,9 @@
-// A commit of some files, made from a temporary index (GIT_INDEX_FILE). The repository's index is locked
-// meanwhile, as `git commit` does it: when the commit is there, that index knows the new versions, and what was staged of other
-// files still is.
+// A commit of some files while others are staged. It is made from a temporary index (GIT_INDEX_FILE), and the real index is
+// locked meanwhile, as `git commit` does it. In the end the real index gets the committed versions, and keeps what was staged of
+// other files.
 //
-// One script does all of it, since it must end well without us: Git reads the commit's index once more after the hooks, and one
-// that is gone by then counts as empty, so that the commit would delete every file.
+// One script does all of it, since it must end well even if this program is killed: Git reads the temporary index once more after
+// the hooks, and if that were gone, the commit would delete every file.
 
 #pragma once
 
@@ -21,9 +21,9 @@ struct OwnIndex {
     // How it differs from the repository's index. Files of others stay as in the last commit.
     IndexEntryMap committed = {};                  // staged files that stay out: their entries in the last commit
     IndexEntryMap staged = {};                     // and what is staged of them
-    QStringList present = {}, gone = {};           // files to commit: as the disk has them, or deleted though they may lie there
-    // Made already, as "index" in a folder of its own, which is the script's from then on. Then the lists
-    // above are not looked at.
+    // `present` are committed as they are on the disk, `gone` as deleted, though they may still lie there.
+    QStringList present = {}, gone = {};
+    // A folder with a finished index, which the script deletes in the end. Then the lists above are ignored.
     std::optional<Location> folder = {};
 };
 
@@ -35,8 +35,8 @@ struct MadeCommit {
     bool hasOutdatedIndex = false;                 // the repository's index could not be written any more
 };
 
-// `arguments` are those of `git commit`; the message is its input. None: these files cannot be added so simply, since folders and
-// links have taken each other's places, and nothing has changed. Throws when there is no commit.
+// `arguments`: those of `git commit`, which gets the message as its input. None: nothing has changed, since the files can't be
+// added this way: folders and links have taken each other's places. Throws when there is no commit.
 std::optional<MadeCommit> commitFrom(const OwnIndex& index, const QByteArray& message, const QStringList& arguments,
                                      const Location& repo);
 

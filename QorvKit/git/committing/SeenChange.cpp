@@ -57,7 +57,7 @@ QSet<int> follow(const QSet<int>& lines, const QStringList& from, const QStringL
 }
 
 void leaveOut(QList<SeenLine>& lines, const Verdicts& verdicts) {
-    for (auto old = verdicts.removed.begin(), fresh = verdicts.added.begin(); SeenLine& line : lines)
+    for (auto old = verdicts.removed.begin(), fresh = verdicts.added.begin(); SeenLine & line : lines)
         line.isOut = (line.isRemoved ? old++ : fresh++)->isOut;
 }
 

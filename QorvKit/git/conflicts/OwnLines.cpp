@@ -37,7 +37,8 @@ Sides sidesOf(const char* which, const Location& repo) {
     return sides;
 }
 
-// Lines that neither side has. Who has only picked from them, or put them in order, has written nothing.
+// Whether the file has lines that neither side has. Choosing between the sides, or putting their lines in order, loses nothing
+// worth keeping.
 bool hasOwnLines(const QString& path, const QStringList& sides, const Location& repo) {
     const auto present = HostFiles::readRegularFile(repo.child(path));
     if (!present) return false;
@@ -69,7 +70,7 @@ OwnLines::OwnLines(const Location& repo, const QStringList& settled) : repo(repo
     if (paths.isEmpty()) return;
     edited = versionsOnDisk(paths, repo);
     const IndexEntryMap committed = versionsIn("HEAD", paths, repo);
-    // As Git has written them, with its markers.
+    // The files as Git wrote them, with conflict markers.
     const IndexEntryMap written = quietly([&] { return versionsIn("AUTO_MERGE", paths, repo); });
     const JoinedVersions joined = joinVersions(written, committed, edited, repo);
     EditedFiles outside, inside;

@@ -1,4 +1,4 @@
-// What somebody has written into files in conflict. A step that drops the conflict drops these files, too.
+// Saves what the user has written into files in conflict from a step that drops the conflict: Git resets these files.
 
 #pragma once
 
@@ -10,11 +10,13 @@
 
 namespace qorv::Git {
 
-// Lives as long as the step: meanwhile the list of stashes has them. In the end, what stands apart from the conflicts is in the
-// files again. The rest stays listed, unless the files are as they were.
+// Make one before the step, and keep it until that has ended. Meanwhile the list of stashes has those lines. Afterwards the ones
+// that don't touch a conflict are written back, and the others stay in the list. If the step was refused and the files are as
+// they were, nothing is left there.
 class OwnLines {
    public:
-    // `settled`: other files that the step drops. Those count that were in conflict until somebody marked them as resolved.
+    // `settled`: files that the step resets as well. They are saved, too, if they were in conflict until the user marked them as
+    // resolved.
     explicit OwnLines(const Location& repo, const QStringList& settled = {});
     ~OwnLines();
     OwnLines(const OwnLines&) = delete;

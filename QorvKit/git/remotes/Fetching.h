@@ -1,5 +1,5 @@
-// Fetching from remotes, each by itself: one that is away keeps nobody from the others. FETCH_HEAD stays as it is, since
-// a `git pull` in some terminal takes from it what to merge.
+// Fetches from each remote by itself, so that one that doesn't answer keeps no other from being fetched. FETCH_HEAD stays as it
+// is: a `git pull` in a terminal reads there what to merge.
 
 #pragma once
 
@@ -15,16 +15,17 @@ struct AwayRemote {
     QString name;
     Error problem;
 };
-// For the user, from all remotes that `git fetch --all` takes; forgets branches that are gone there. Throws when none was there.
+// When the user asks: from all remotes that `git fetch --all` takes. Forgets branches that are gone there. Throws when no remote
+// has answered.
 QList<AwayRemote> fetchAll(const Location& repo);
 
-// The same without him: it asks for no password, and runs nothing that the repository names, as long as he has not gone to the
-// network there himself. Only `refs/remotes/` changes. Whatever fails, fails silently.
+// In the background: asks for no password, and runs no program that the repository names until the user has gone to its network
+// himself. Changes only `refs/remotes/`, and fails silently.
 void fetchQuietly(const Location& repo);
 
-// For the user, from one remote; forgets branches only where they are in the way.
+// When the user asks: from one remote. Forgets only branches that are in the way of others.
 void fetchFrom(const QString& remote, const Location& repo);
-// The same with one more ref, "refs/heads/topic"; false: the remote no longer has that one.
+// The same with one more ref, such as "refs/heads/topic". False: the remote no longer has it.
 bool fetchWith(const QString& ref, const QString& remote, const Location& repo);
 
 }  // namespace qorv::Git

@@ -1,6 +1,7 @@
-// What a repository's own settings name for the network: programs that log in, or that carry what is sent. An unpacked folder may
-// name any. So nothing that starts by itself, or only looks, goes to the network there, until the user has done so himself:
-// people do keep a second identity in `core.sshCommand`. What they have set for all repositories counts nowhere here.
+// The programs that a repository's own settings name for the network, to log in or to carry the data. A repository from an
+// unpacked archive may name any program there. So as long as the user has not fetched, pulled or pushed there himself, nothing
+// goes to its network without him. People do keep a second identity in `core.sshCommand`, so his own action counts as consent.
+// Settings for all repositories are his own, and don't count here.
 
 #pragma once
 
@@ -15,22 +16,24 @@ namespace qorv::Git {
 
 QStringList checkedOutSubmodules(const Location& repo);      // their paths; throws as Git does
 
-// Those settings as one text, with those of submodules, since a fetch goes into them too. Empty: there
-// are none. Throws as Git does.
+// These settings as one text, with those of submodules, which a fetch goes into as well. Empty: there are none. Throws as Git
+// does.
 QString networkPrograms(const Location& repo);
 
 bool mayFetchByItself(const Location& repo);       // asks Git anew; throws
-void rememberGoingToNetwork(const Location& repo); // the user has: with the same settings it may be done without him from now on
+// The user has gone to the network there: with the same settings it may happen without him from now on.
+void rememberGoingToNetwork(const Location& repo);
 
-// Whether reading may fetch what a partial clone lacks. Of a host only `hearOfHost` tells.
+// Whether Git may fetch the objects that a partial clone lacks when something is only read. For a host, `hearOfHost` has to be
+// called first.
 bool mayFetchMissing(const Location& repo);
 
-// The same question as a part of a script that runs on a host anyway, and its answer.
+// The same question for a host, as a part of a script that runs there anyway, and its answer.
 QString questionForHost(const Location& repo);
 void hearOfHost(QByteArrayView answer, const Location& repo);
 
-// By project key, a fingerprint of the settings with which the user has gone to the network. `keep`
-// hears, on any thread, of new ones.
+// By project key, a fingerprint of the settings with which the user has gone to the network. `keep` is called with each new one,
+// on any thread.
 using GoneToNetwork = QMap<QString, QString>;
 void setGoneToNetwork(const GoneToNetwork&, std::function<void(const GoneToNetwork&)> keep);
 

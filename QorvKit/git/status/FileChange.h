@@ -25,14 +25,15 @@ struct FileChange {
     std::optional<int> additions = {};             // none: not counted, as in binary files. Never to be shown as 0
     std::optional<int> deletions = {};
     std::optional<Stage> stage = {};               // only in the split lists of a status
-    bool isStillThere = false;                     // deleted from the index alone: the file is listed as well, as untracked
+    bool isStillThere = false;                     // deleted only from the index: the file is also listed as untracked
     QChar indexState = u' ';                       // Git's two letters, with a space for "unchanged"
     QChar worktreeState = u' ';
     std::optional<QString> indexHash = {};         // the staged version
 
     // How much of the change is staged; none of it, or not a question for this entry: nothing.
     std::optional<IndexShare> indexShare() const;
-    bool isIndexHalf() const { return stage == Stage::staged || isStillThere; }        // of a path that may be listed twice
+    // For a file that is listed twice: the staged half of it.
+    bool isIndexHalf() const { return stage == Stage::staged || isStillThere; }
     bool operator==(const FileChange&) const = default;
 };
 

@@ -55,7 +55,7 @@ RebaseStop stopOfMerges(const Location& folder) {
     return stop;
 }
 
-// Whether a conflict of the commit has been settled: Git remembers what it was about.
+// Whether the commit had a conflict that is settled now: Git remembers the versions that it was about.
 bool wasInConflict(const QString& commit, const Location& repo) {
     const auto changes = WorkingTree::changesBetween(commit + '^', commit, repo);
     const QByteArray output = runData({"ls-files", "--resolve-undo", "-z"}, repo);
@@ -75,8 +75,8 @@ RebaseStop stopOfPatches(const Location& folder, const Location& repo) {
     return stop;
 }
 
-// Git notes the next one and what it has made last, but not whether somebody has committed the next one by hand. A pick keeps
-// its author and his time, and a revert names what it reverts.
+// Git notes which commit comes next, but not whether the user has already committed that one by hand. A picked commit has the
+// author and the time of the old one, and a revert names what it reverts.
 RebaseStop stopOfPicks(RepoOperation operation, const Location& folder, const Location& repo) {
     RebaseStop stop{.reason = Reason::notApplied, .commit = commitOf(commands(folder, "todo").value(0))};
     if (stop.commit.isEmpty()) return {Reason::pause};
@@ -89,7 +89,7 @@ RebaseStop stopOfPicks(RepoOperation operation, const Location& folder, const Lo
     return isMade ? RebaseStop{Reason::pause} : stop;
 }
 
-// `change` is a script for the list in "$1".
+// `change`: a shell command that prints the new list. The old one is the file "$1".
 void editList(const QString& change, const QString& line, const Location& repo) {
     const QString editor = fill("change() { %1 >\"$1.new\" && mv \"$1.new\" \"$1\"; }; change", change);
     runData({"rebase", "--edit-todo"}, repo, {.environment = {{"GIT_SEQUENCE_EDITOR", editor}, {"QORV_LINE", line}}});
@@ -118,7 +118,7 @@ void clearHalf(const QString& from, const QString& to, const Location& repo) {
     const IndexEntryMap committed = WorkingTree::indexEntries(paths, repo), present = versionsOnDisk(paths, repo);
     const IndexEntryMap before = versionsIn(from, paths, repo), after = versionsIn(to, paths, repo),
                         applied = joinVersions(before, committed, after, repo).versions;
-    // Git deletes a file before it writes it anew, or begins with an empty one.
+    // Git may have been stopped after it had deleted a file, or before it had written any of it.
     const auto isHalf = [&](const QString& path) {
         const auto& now = present[path];
         return !now || WorkingTree::isEmptyFile(now) || now == applied.value(path);
@@ -133,7 +133,7 @@ void clearHalf(const QString& from, const QString& to, const Location& repo) {
 void clearHalfApplied(const Location& repo) {
     const auto stop = rebaseStop(repo);
     if (!stop || stop->reason != Reason::notApplied || stop->isNext) return;
-    // A pick may have stopped at a file of the user that is just like the one it brings.
+    // A pick stops at new files of the user, which may happen to be just what it would write.
     if (currentOperation(gitDirectory(repo).value()) != RepoOperation::rebase) return;
     clearHalf(stop->commit + '^', stop->commit, repo);
 }

@@ -66,7 +66,8 @@ class Replacement {
         if (isOwnLine) kept = ownLine();
         const int start = kept.front().from, keptLine = behindBreak(start);
         EditDraft draft = withMarks(kept);
-        if (isOwnLine && by.isEmpty() && isLineStart(gone.from)) draft.caret = gone.to;        // behind its marks
+        // The caret stays behind the marks of the last line.
+        if (isOwnLine && by.isEmpty() && isLineStart(gone.from)) draft.caret = gone.to;
         const auto separated = LineNeighbours(document, text, gone, keptLine).separate(passage, draft);
         if (separated || !isOwnLine || (kept = marksOfItems()).empty()) return separated;
         const int item = behindBreak(kept.front().from);
@@ -80,7 +81,7 @@ class Replacement {
     int behindBreak(int place) const { return place + QStringView(text).sliced(place).startsWith(u'\n'); }
     bool isWhole() const { return isLineStart(gone.from) && isLineStart(gone.to); }
 
-    // Code and the like say what they say, and so do addresses.
+    // Text in which no marks are hidden, such as code, and the whole document: what is deleted is deleted as it stands.
     bool isLiteral() {
         if (gone.isEmpty() || gone == Range{0, int(text.size())}) return true;
         const auto &first = lineAt(gone.from), &last = lineAt(gone.to);
@@ -89,7 +90,8 @@ class Replacement {
         if (first.kind == Kind::html) return isInOne;
         if (first.kind != Kind::code || first.index != last.index) return false;
         const bool isBeforeFence = last.kind == Kind::fenceClose && gone.to == last.range.from;
-        if (isBeforeFence && !isLineStart(gone.from)) --gone.to;               // the fence keeps its line
+        // The line break before it stays, so that the fence keeps a line of its own.
+        if (isBeforeFence && !isLineStart(gone.from)) --gone.to;
         return last.kind == Kind::code || isBeforeFence;
     }
 
@@ -99,7 +101,7 @@ class Replacement {
         const bool isEmptied = by.isEmpty() && !marked.hasWords({lineAt(gone.from).range.from, gone.from}) &&
                                !marked.hasWords({gone.to, lineAt(gone.to).range.to});
         const bool isPlainNow = lineAt(gone.from).kind == Kind::heading && gone.from < lineAt(gone.from).contentStart;
-        if (isPlainNow || isEmptied) {                 // "-" alone would make a heading of the line above
+        if (isPlainNow || isEmptied) {  // what is left, such as a lone "-", might turn the line above into a heading
             if (const auto written = LineNeighbours(document, text, gone).separate(passage, draft)) return *written;
         }
         return draft.written(text);
@@ -111,7 +113,7 @@ class Replacement {
         return false;
     }
 
-    // The closed block whose fence loses a sign.
+    // The block of code whose opening or closing fence would lose a sign. None where the range has no part of a fence.
     const MarkdownDocument::CodeBlock* fenceOfWords() const {
         const auto& line = lineAt(gone.from);
         if ((line.kind != Kind::fenceOpen && line.kind != Kind::fenceClose) || gone.to > line.range.to + 1) return nullptr;
@@ -120,7 +122,8 @@ class Replacement {
         return block.isClosed && !isInfo && marked.hasWords(gone) ? &block : nullptr;
     }
 
-    // Both go, or one would take all that follows for code. What comes has the line of the one that it replaces.
+    // Takes both fences of the block away: a single one would turn all that follows into code. What was typed takes the line of
+    // the fence that was touched.
     WrittenEdit withoutFences(const MarkdownDocument::CodeBlock& block) const {
         const Range open = document.lines[size_t(block.lines.from)].range;
         const Range close = document.lines[size_t(block.lines.to) - 1].range;
@@ -137,7 +140,7 @@ class Replacement {
         return written ? *written : asItIs();
     }
 
-    // Among several lines a rule goes as a whole, and the mark of a heading that keeps words stays one.
+    // Where several lines are touched: a rule goes as a whole, and a heading that keeps some words keeps its "#", too.
     void keepOffMarks() {
         const auto &first = lineAt(gone.from), &last = lineAt(gone.to);
         if (&first == &last) return;
@@ -147,13 +150,13 @@ class Replacement {
         if (last.kind == Kind::thematicBreak && gone.to > last.contentStart) gone.to = last.range.to;
     }
 
-    // Half a picture is none.
+    // Extends the range to whole pictures and other things that are seen as one letter.
     void takeWholeLetters() {
         if (gone.isEmpty()) return;
         gone = {std::min(gone.from, marked.letterAt(gone.from).from), std::max(gone.to, marked.letterAt(gone.to - 1).to)};
     }
 
-    // Of which only the marks would be left.
+    // The whole span, such as a formula, if nothing but its marks would be left of it. Else the range as it is.
     Range emptiedSpan() const {
         for (size_t i = size_t(document.firstSpan(lineAt(gone.from).range.from)); i < document.spans.size(); ++i) {
             const auto& span = document.spans[i];
@@ -164,7 +167,7 @@ class Replacement {
         return gone;
     }
 
-    // All that follows would be code, or a formula.
+    // Whether the edit would leave a line that begins a block without end: all that follows would be code, or a formula.
     bool beginsBlock() const {
         if (emptiedSpan() == gone) return false;
         const WrittenEdit written = asItIs();
@@ -172,7 +175,7 @@ class Replacement {
         return tried.document.lines[size_t(tried.document.lineIndex(written.caret + tried.offset))].kind == Kind::fenceOpen;
     }
 
-    // The line that makes a table of those around it.
+    // The edit as it is, if it completes the line "|---|" that makes a table of the lines around it.
     std::optional<WrittenEdit> withDelimiter() const {
         const WrittenEdit written = asItIs();
         const auto tried = passage.with(written.range, written.text);
@@ -187,7 +190,8 @@ class Replacement {
     }
     WrittenEdit asItIs() const { return bare().written(text); }
 
-    // Of a heading that has lost its words; one of several lines closes up, or the underline would no longer stand below it.
+    // A heading with an underline ("===") loses it together with its last words. If it has several lines and only one of them is
+    // emptied, that line closes up, since the underline has to follow the words.
     void takeUnderline() {
         if (!by.isEmpty()) return;
         const auto behind = std::ranges::upper_bound(document.headings, lineOf(gone.to), {}, &MarkdownDocument::Heading::line);
@@ -207,7 +211,7 @@ class Replacement {
         if (gone.to <= end) gone.to = isWhole() && below + 1 < document.lines.size() ? end + 1 : end;
     }
 
-    // Without their indentation its signs would be marks.
+    // The range ends inside of indented code, whose rest would lose its indentation and count as marks.
     bool endsInIndentedCode() const {
         const auto &first = lineAt(gone.from), &last = lineAt(gone.to);
         const bool isCode = last.kind == Kind::code && document.codeBlocks[size_t(last.index)].flavor == Flavor::indented;
@@ -215,7 +219,7 @@ class Replacement {
         return by.isEmpty() && isCode && !isInOne && !isWhole() && gone.to < last.range.to;
     }
 
-    // What is left of the last line stays a line.
+    // Keeps the break before the last line, and its marks, so that what is left of it stays a line by itself.
     std::vector<Range> ownLine() {
         const int first = lineOf(gone.from), last = lineOf(gone.to);
         if (gone.from <= firstShown(document, text, first)) gone.from = document.lines[size_t(first)].range.from;
@@ -223,7 +227,7 @@ class Replacement {
         return {{start - !isLineStart(gone.from), std::max(start, std::min(gone.to, firstLetter(document, text, last)))}};
     }
 
-    // Of the items that begin in the range and go on behind it: what is left of them stays one.
+    // The marks of list items that begin inside of the range and go on behind it: what is left of each stays an item.
     std::vector<Range> marksOfItems() {
         using Prefix = MarkdownDocument::Prefix;
         const int first = lineOf(gone.from), last = lineOf(gone.to);
@@ -245,7 +249,7 @@ class Replacement {
         return kept;
     }
 
-    // Of a row, when several of its cells lose something.
+    // The pipes of a table row, when the range touches several of its cells. None otherwise.
     std::vector<Range> pipes() const {
         const auto& line = lineAt(gone.from);
         if (!isRow(line.kind) || cellHolding(document, text, gone)) return {};
@@ -259,7 +263,8 @@ class Replacement {
         return kept;
     }
 
-    // Fences, and the head of a table: they stay where lines between them do.
+    // The fences of code, the head of a table and the underline of a heading that are inside of the range, but belong to a block
+    // of which something is left.
     std::vector<Range> marksOfBlocks() {
         std::vector<Range> kept;
         for (int index = lineOf(gone.from); index <= lineOf(gone.to);) {
@@ -311,7 +316,7 @@ class Replacement {
         const int end = document.lines[size_t(table.lines.to) - 1].range.to;
         if (gone.to > header.from && gone.to < end) {
             const auto& last = lineAt(gone.to);
-            if (gone.to == last.range.to) ++gone.to;           // whole rows
+            if (gone.to == last.range.to) ++gone.to;           // up to the next row, since rows go as a whole
         }
         if (gone.from > header.from && gone.from < delimiter.to && gone.to > delimiter.from)
             kept.push_back({delimiter.from - 1, gone.to > delimiter.to && gone.to < end ? delimiter.to + 1 : delimiter.to});
@@ -335,7 +340,7 @@ class Replacement {
     }
 
     EditDraft composed(std::vector<Range> kept, std::vector<bool>& dropped) const {
-        int place = gone.from;                     // what comes looks like the first letter that goes
+        int place = gone.from;  // what is typed goes inside of the same marks as the first letter that it replaces
         while (place < gone.to && marked.isMark(place)) ++place;
         if (place == gone.to || by.isEmpty()) place = gone.from;
         EditDraft draft{.caret = place};
@@ -360,7 +365,7 @@ class Replacement {
         return draft;
     }
 
-    // Two bold words that now touch are one.
+    // Where two words in bold now touch, the marks between them go: **one****two** becomes **onetwo**.
     void uniteNeighbours(const std::vector<bool>& dropped, EditDraft& draft) const {
         const auto markText = [&](const Range& mark) { return QStringView(text).sliced(mark.from, mark.length()); };
         for (size_t i = 0; i < dropped.size(); ++i) {
@@ -378,7 +383,8 @@ class Replacement {
         }
     }
 
-    // Next to a blank a mark is none, so blanks that have come to the edge go out.
+    // A mark beside a blank doesn't count as one. So where the deletion has brought a blank to the edge of marked words, it moves
+    // out: **one ** becomes **one** and a blank.
     void moveBlanks(const MarkPair& pair, EditDraft& draft) const {
         const Range words = pair.words();
         const bool isPadded = pair.style == Style::code && QStringView(text).sliced(words.from, words.length()).contains(u'`');
@@ -407,7 +413,8 @@ class Replacement {
         move(atEdge(words.from, 1), pair.open.from, false);
     }
 
-    // Between some letters a mark is none either.
+    // Drops the pairs that would no longer be marks beside their new neighbours, as the notation has it between some letters.
+    // True if there were any: then the draft has to be made anew.
     bool dropDead(const EditDraft& draft, std::vector<bool>& dropped) const {
         const WrittenEdit written = draft.written(text);
         const auto tried = passage.with(written.range, written.text);
@@ -436,7 +443,7 @@ class Replacement {
     const EditedPassage passage;
 };
 
-// Only what differs, so that one letter after another is one step of undo.
+// Only the part that really differs, so that letters deleted one after another join into one step of undo.
 MarkdownStep stepOf(const WrittenEdit& written, const QString& text) {
     Range range = written.range;
     QStringView words = written.text;
@@ -446,7 +453,7 @@ MarkdownStep stepOf(const WrittenEdit& written, const QString& text) {
     return {{{range, words.toString()}}, {written.caret, written.caret}};
 }
 
-// Behind its first paragraph, whose lines may stand anywhere.
+// Whether an item goes on below its first paragraph. Those lines have to be indented as far as its words.
 bool hasFurtherLines(const MarkdownDocument& document, int item) {
     const size_t depth = document.prefixes(item).size();
     int next = item + 1;
@@ -457,7 +464,7 @@ bool hasFurtherLines(const MarkdownDocument& document, int item) {
     return prefixes.size() >= depth && prefixes[depth - 1].kind == MarkdownDocument::Prefix::Kind::indent;
 }
 
-// Blanks in front of an item's words would move the place where its further lines have to stand.
+// Blanks at the start of an item's words would change how far its further lines have to be indented, so they go.
 void dropFirstBlanks(const MarkdownDocument& document, const QString& text, WrittenEdit& written) {
     const int line = document.lineIndex(written.range.from), end = document.lines[size_t(line)].range.to;
     if (!beginsItem(document, line) || written.range.from != document.prefixEnd(line) || written.range.to > end) return;
@@ -469,14 +476,14 @@ void dropFirstBlanks(const MarkdownDocument& document, const QString& text, Writ
     while (written.text.isEmpty() && written.range.to < end && text[written.range.to] == u' ') ++written.range.to;
 }
 
-// Below the head of a table whose rows begin without a pipe.
+// The line right below the head of a table without outer pipes: whatever is typed there becomes a row.
 bool isFirstRow(const MarkdownDocument& document, const QString& text, int line) {
     if (line < 2 || document.lines[size_t(line) - 1].kind != Kind::tableDelimiter) return false;
     const auto& header = document.lines[size_t(line) - 2];
     return text[header.contentStart] != u'|';
 }
 
-// None where its neighbours would become something else.
+// None where lines around it would become something else.
 std::optional<MarkdownStep> soundStep(const MarkdownDocument& document, const QString& text, const Range& gone,
                                       const QString& by) {
     auto written = Replacement(document, text, gone, by).written();
@@ -516,7 +523,7 @@ MarkdownStep apart(const MarkdownDocument& document, const QString& text, const 
 }
 
 std::optional<MarkdownStep> roomFor(const MarkdownDocument& document, const QString& text, int caret, QStringView coming) {
-    // Signs may still become a mark.
+    // Digits and signs may be the start of a mark, so only a letter counts as the first word.
     const auto isWord = [](QStringView words) {
         return std::ranges::any_of(words, [](QChar c) { return !QStringView(u" \t0123456789.)-+*_>#|`~=$[]!<:").contains(c); });
     };

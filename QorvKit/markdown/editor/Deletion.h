@@ -1,9 +1,10 @@
-// What a deletion takes from a Markdown text: the letters that are shown in its range, not the marks between them.
+// Deleting and replacing in a Markdown text whose marks are hidden: the letters that the user sees go, and the marks between them
+// are put right.
 //
-// Where the source shows, as it does around a caret, a mark is a letter like any other. A hidden one stays as long as its
-// partner does; a pair that has lost its words goes, and so does one that no longer works beside its new neighbours. Lines that
-// were no part of the deletion stay what they are: where they would become something else, a blank line comes between them, and
-// where that doesn't help, nothing is joined.
+// Where the source shows, as it does around the caret, a mark is a letter like any other. A hidden mark stays as long as its
+// partner does; a pair around nothing goes, and so does one that would no longer work beside its new neighbours. Lines that the
+// deletion doesn't touch stay what they are: if one would turn into a heading or a list, a blank line comes between, and where
+// that doesn't help, the lines are not joined.
 
 #pragma once
 
@@ -14,19 +15,20 @@
 
 namespace qorv::Deletion {
 
-// A range gives way to a text, which may be empty. Without any piece: it can't.
+// Replaces a range by a text, which may be empty. A step without any piece: it can't be done.
 MarkdownStep replace(const MarkdownDocument& document, const QString& text, const Range& gone, const QString& by);
-// The same, but words go in any case, and what is typed comes: below a fence that nothing closes the rest may become text.
+// The same, but visible words are replaced in any case, even if that changes what other lines are: below an open fence the rest
+// may become text.
 MarkdownStep replaceWords(const MarkdownDocument& document, const QString& text, const Range& gone, const QString& by);
 
-// A step that was made by other rules, with its neighbours kept apart. Without any piece: it can't.
+// A step that was made elsewhere, with blank lines that keep its neighbours what they are. Without any piece: it can't be done.
 MarkdownStep apart(const MarkdownDocument& document, const QString& text, const MarkdownStep& step);
 
-// The blank lines that a line needs around it when it gets its first word, lest its neighbours become something else: a note
-// between two steps would swallow the second. Most need none.
+// A line that gets its first word may swallow its neighbours: a note typed between two numbered steps would take in the second.
+// This puts blank lines around it where they are needed.
 std::optional<MarkdownStep> roomFor(const MarkdownDocument& document, const QString& text, int caret, QStringView coming);
 
-// What a key takes that deletes a letter or a word beside the caret.
+// How much of the text a key deletes beside the caret.
 enum class Reach { letter, word };
 Range before(const MarkdownDocument& document, const QString& text, int caret, Reach reach);
 Range behind(const MarkdownDocument& document, const QString& text, int caret, Reach reach);

@@ -1,4 +1,4 @@
-// How far a key reaches that deletes a letter or a word beside the caret.
+// How much Backspace, Delete and their like take when they delete a letter or a word.
 
 #include "diff/EditableText.h"
 #include "markdown/editor/Deletion.h"
@@ -14,7 +14,8 @@ using Kind = MarkdownDocument::Kind;
 
 namespace {
 
-// The line break before a line, with what else keeps it from the line above; a rule goes as a whole.
+// At the start of a line: the line break, with a backslash that stands before it. If the line above is a rule, it goes as a
+// whole.
 Range breakBefore(const MarkdownDocument& document, const QString& text, int caret) {
     const int index = document.lineIndex(caret);
     if (index == 0) return {caret, caret};
@@ -24,8 +25,8 @@ Range breakBefore(const MarkdownDocument& document, const QString& text, int car
     return {isRule ? above.range.from : above.range.to - isBroken, caret};
 }
 
-// The same behind a line; the next one comes without its marks. A rule goes with the blank line that keeps it from being the
-// underline of a heading.
+// At the end of a line: the line break and the marks of the next line. A rule below goes as a whole, with the blank line that
+// keeps it from making a heading of this one.
 Range breakBehind(const MarkdownDocument& document, const QString& text, int caret) {
     const int line = document.lineIndex(caret), last = int(document.lines.size()) - 1;
     if (line == last) return {caret, caret};
@@ -37,7 +38,7 @@ Range breakBehind(const MarkdownDocument& document, const QString& text, int car
     return {caret, isRule ? below.range.to : std::min(firstLetter(document, text, next), below.range.to)};
 }
 
-// The letters of a stretch, and where each stands. A picture and the like are one.
+// The visible letters of a stretch, and where each stands in the source. A picture counts as one.
 struct ShownWords {
     QString words;
     std::vector<Range> places;
@@ -72,7 +73,8 @@ Range before(const MarkdownDocument& document, const QString& text, int caret, R
 
 Range behind(const MarkdownDocument& document, const QString& text, int caret, Reach reach) {
     const int line = document.lineIndex(caret), end = document.lines[size_t(line)].range.to;
-    caret = std::max(caret, firstShown(document, text, line));             // after lines were cut it stands in front of the marks
+    // The caret may stand in front of the marks, as after lines were cut.
+    caret = std::max(caret, firstShown(document, text, line));
     if (caret == end) return breakBehind(document, text, caret);
     const MarkedText marked(document, text, {caret, caret}, Range{caret, caret});
     if (reach == Reach::letter) return marked.letterAt(caret);

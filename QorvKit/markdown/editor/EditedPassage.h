@@ -1,7 +1,8 @@
-// The part of a text that an edit can reach, parsed by itself: so one can try in a long text what would become of its lines.
+// The passage around an edit, parsed by itself: so that even in a long text it can be tried out what an edit would make of its
+// lines.
 //
-// It begins and ends at blank lines outside of all lists, quotes and blocks. What stands beyond them is the same whatever happens
-// between, as long as the last one stays such a line.
+// It begins and ends at blank lines outside of all lists, quotes and blocks. The edit changes nothing beyond them, unless the
+// last one becomes part of a block (`endsOpen`).
 
 #pragma once
 
@@ -13,22 +14,22 @@ class EditedPassage {
    public:
     EditedPassage(const MarkdownDocument& document, QStringView text, const Range& edited);
 
-    Range lines;                                   // of the whole document
+    Range lines;                                   // in the whole document
 
     struct Tried {
         QString text;
         MarkdownDocument document;
-        int offset = 0, line = 0;                  // of the whole text's first unit and line: add them to its places
-        bool endsOpen = false;                     // what follows would be something else
+        int offset = 0, line = 0;                  // add these to places in the whole text to get the ones here
+        bool endsOpen = false;                     // the edit would change what stands behind the passage
     };
-    // With another text in the place of a range.
+    // The passage with another text in place of a range.
     Tried with(const Range& range, QStringView written) const;
 
    private:
     const MarkdownDocument& document;
     const QStringView text;
     Range range;
-    QString before, behind;                        // addresses that links in it may name
+    QString before, behind;                        // definitions of links that the passage may use, from the text around it
 };
 
 }  // namespace qorv

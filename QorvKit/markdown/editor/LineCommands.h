@@ -14,18 +14,19 @@ namespace qorv::LineCommands {
 MarkdownStep lineBreak(const MarkdownDocument& document, const QString& text, const Range& selection, bool keepsGoing);
 // A fence typed right above the one that Return has written takes its place.
 std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const QString& text, int caret, const QString& typed);
-// In the code of a list or quote a "}" alone on its line steps back, but not out of them; in their text it is a letter.
+// A "}" typed alone on a line of code is indented one level less. In a list or quote it stays inside; outside of code it is a
+// letter.
 std::optional<MarkdownStep> closeBrace(const MarkdownDocument& document, const QString& text, int caret);
-// A blank behind the mark of an item that was typed right after Return or Tab had written one: it takes that one's place.
-// `typed`: how many letters came since then.
+// Somebody types another mark, such as "*", right after Return or Tab has written "-": with the blank behind it, it replaces that
+// one. `typed`: how many letters were typed since.
 std::optional<MarkdownStep> changeMarker(const MarkdownDocument& document, const QString& text, int caret, int typed);
-// Backspace behind the marks of a line, those of a heading too: a paragraph or block leaves its quote as a whole, an item takes
-// along what belongs to it and goes on with the one above.
+// Backspace right behind the marks of a line takes them away, those of a heading, too. A paragraph or block leaves its quote as a
+// whole. An item becomes part of the one above, with all that belongs to it.
 std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret);
-// Delete on a line without words: it goes by itself, and the next one keeps its marks.
+// Delete on a line without words takes only this line away; the next one keeps its marks.
 std::optional<MarkdownStep> deleteEmptyLine(const MarkdownDocument& document, const QString& text, int caret);
 
-// Items take along what belongs to them. An answer without any piece: there is nothing to indent below.
+// Items move with all that belongs to them. A step without any piece: an item can't be indented here.
 std::optional<MarkdownStep> indent(const MarkdownDocument& document, const QString& text, const Range& selection);
 std::optional<MarkdownStep> outdent(const MarkdownDocument& document, const QString& text, const Range& selection);
 

@@ -1,5 +1,5 @@
-// The marks of a stretch of text, in pairs, and which of its units are letters that somebody sees. Where the source shows, marks
-// are letters like any other.
+// The marks of some paragraphs, in pairs, and which characters are visible letters. Where the source shows, marks are letters
+// like any other.
 
 #pragma once
 
@@ -20,19 +20,20 @@ struct MarkPair {
 
 class MarkedText {
    public:
-    // With all paragraphs that the range touches. `selection`: it shows the source around it; none: no mark is shown.
+    // Looks at all paragraphs that `touched` touches. `selection`: the source shows around it. None: all marks are hidden.
     MarkedText(const MarkdownDocument& document, QStringView text, const Range& touched, std::optional<Range> selection = {});
 
     Range range;
-    std::vector<MarkPair> pairs;                   // by their start, an outer one before its inner ones
+    std::vector<MarkPair> pairs;                   // in order of their start, outer pairs before inner ones
 
     bool isMark(int at) const { return kindAt(at) == Kind::mark; }
-    bool isWord(int at) const;                     // a letter that leaves a trace on paper
+    bool isWord(int at) const;                     // a visible letter that is no blank
     bool hasWords(const Range& within) const;
-    // What is seen as one: a picture, a note's number, a character written by its name. Else a character.
+    // What counts as one letter for the caret: a picture, the number of a footnote, a character written by its name ("&amp;"),
+    // else a character.
     Range letterAt(int at) const;
-    const MarkPair* pairAt(int at) const;          // to which the mark there belongs
-    // An address, or what else shows only while somebody works in it: it is edited like any text.
+    const MarkPair* pairAt(int at) const;          // the pair that the mark there belongs to
+    // The address of a link, or other source that shows only while the caret is in it: it is edited like any text.
     std::optional<Range> sourceAt(int caret) const;
 
    private:

@@ -15,7 +15,7 @@ std::optional<int> tableOfLine(const MarkdownDocument& document, int line);
 int tableRowOfLine(const MarkdownDocument& document, int line);            // the delimiter counts as the header
 int lineOfTableRow(const MarkdownDocument& document, int table, int row);
 
-// The source lines that show between two heights of the column, be they rows of a table.
+// The source lines that are in sight between two heights of the column. The rows of a table count as lines, too.
 Range linesBetween(const MarkdownLayout& layout, double top, double bottom);
 
 // The cell that holds both ends of a selection. None where they stand in several, in the delimiter line or in a cell beyond the
@@ -23,11 +23,12 @@ Range linesBetween(const MarkdownLayout& layout, double top, double bottom);
 std::optional<MarkdownReveal::Cell> cellHolding(const MarkdownDocument& document, QStringView text, const Range& selection);
 // What lies between the pipes around a cell, with all blanks.
 Range roomOfCell(const MarkdownDocument& document, QStringView text, int table, int row, int column);
-// The pipes without which the first or last cell of a row would vanish when nothing is left of it but `gone`.
+// The pipes that the first or last cell of a row needs when `gone` was all that it held: without them the cell would vanish.
 QString pipesOfEmptied(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell, const Range& gone);
-// The pipe behind it stands below that of the header, as in a table that is lined up; the header's above that of the line below.
+// Whether somebody has lined up the pipes of the table here: the one behind the cell stands right below the one of the header. In
+// the header itself the line below counts.
 bool isLinedUp(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell);
-// A pipe in a cell and the backslash before it are one sign: a place between them moves on.
+// A pipe inside of a cell is written "\|". A place between the two signs moves on to the next one.
 int offEscapedPipe(QStringView text, int offset, bool isForward);
 
 }  // namespace qorv

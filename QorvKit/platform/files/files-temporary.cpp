@@ -19,14 +19,14 @@ namespace qorv {
 namespace {
 
 std::mutex folderLock;
-QStringList foldersOfProcess;                      // those that it has needed, at most one a place
+QStringList foldersOfProcess;                      // at most one in each place
 
 struct Place {
     QString folder;
-    QString prefix;                                // of our folders in it; none where there are no others
+    QString prefix;                                // how names of our folders begin there; empty in a place that is ours alone
 };
 
-// A home folder can be full or read-only.
+// The second one is for a home folder that is full or read-only.
 std::array<Place, 2> places() {
     const QString shared = pathFromBytes(qgetenv("TMPDIR"));
     return {{{join(cacheFolder(), u"work"_qs), {}}, {shared.startsWith(u'/') ? shared : u"/tmp"_qs, u"qorvel-"_qs}}};
@@ -45,8 +45,8 @@ bool hasRoom(const Place& place) {
            disk.f_bavail * disk.f_frsize >= needed;
 }
 
-// Lies in each folder of ours that has others around it, since anybody may put one with such a name there: an unpacked
-// archive would have its files moved and deleted. Nobody else can read it. Empty: the home folder has never taken it.
+// A secret that marks our folders in places that all can write to. Otherwise anybody could put a folder with such a name there,
+// and have its files moved and deleted. Only this user can read it. Empty: the home folder could never store it.
 const QByteArray& sign() {
     static const QByteArray kept = [] {
         constexpr qsizetype length = 32;
@@ -95,7 +95,7 @@ QStringList deadIn(const Place& place) {
 QString processTemporaryFolder() {
     static const QString name = QString::number(getpid()) + u'-' + QString::number(QRandomGenerator::system()->generate64(), 36);
     const std::lock_guard guard(folderLock);
-    sign();                                        // while the home folder takes it
+    sign();                                        // made early, while the home folder still has room for it
     const auto all = places();
     const auto roomy = std::ranges::find_if(all, hasRoom);
     const Place& place = roomy == all.end() ? all.front() : *roomy;

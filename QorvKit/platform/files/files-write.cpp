@@ -54,7 +54,8 @@ bool writeAt(int file, qint64 place, QByteArrayView bytes) {
     return lseek(file, place, SEEK_SET) == place && writeAll(file, bytes);
 }
 
-// Two windows may save one file at the same moment. Each would find the old text, and both would write over it.
+// One write of a file at a time. Two windows that save the same file at the same moment would both find the old text, and the
+// second would overwrite the first.
 class Turn {
    public:
     explicit Turn(const struct stat& opened) : file(opened.st_dev, opened.st_ino) {
@@ -76,12 +77,12 @@ class Turn {
     static inline std::set<std::pair<dev_t, ino_t>> taken;
 };
 
-// Puts other bytes into an open file. Room for the growth is reserved first, so that a full disk shows before anything is
-// overwritten. The file itself only grows with its text: whoever reads it in between would else find zeros at its end.
+// Puts new bytes into an open file. Room for a longer text is reserved first, so that a full disk shows before anything is
+// overwritten. The length of the file only grows as it is written, so that no other program reads zeros at its end.
 bool overwrite(int file, const QByteArray& old, const QByteArray& now) {
     const qsizetype growth = now.size() - old.size();
     const bool hasRoom = growth <= 0 || fallocate(file, FALLOC_FL_KEEP_SIZE, old.size(), growth) == 0 ||
-                         errno == EOPNOTSUPP;      // then the write tells
+                         errno == EOPNOTSUPP;      // this disk can't reserve room, so the write will tell
     const qsizetype same = std::ranges::mismatch(old, now).in1 - old.begin();
     return hasRoom && writeAt(file, same, now.sliced(same)) && ftruncate(file, now.size()) == 0;
 }
@@ -100,8 +101,8 @@ void syncLater(int file) {
     }
 }
 
-// A killed process may leave a file half old and half new. So both versions stand aside while it is
-// overwritten, and the next start finishes the work.
+// If the process is killed while it overwrites a file, that is half old and half new. So both versions are kept beside it until
+// the write is done, and the next start finishes it (`finishInterruptedWrites`).
 class Aside {
    public:
     Aside(const QString& path, const QByteArray& old, const QByteArray& now) {
@@ -126,7 +127,7 @@ class Aside {
     QString name;
 };
 
-// Begins as the new version and goes on as the old one, as far as that reached.
+// Whether the file begins as the new version and goes on as the old one.
 bool isHalfWritten(const QByteArray& found, const QByteArray& old, const QByteArray& now) {
     const qsizetype written = std::ranges::mismatch(found, now).in1 - found.begin();
     return found.sliced(written) == old.sliced(std::min(written, old.size()));

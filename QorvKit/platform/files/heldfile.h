@@ -1,6 +1,6 @@
-// A private file of this process, which holds a lock on it as long as it lives. When the process has ended, however it ended,
-// another one can tell that nobody looks after the file any more, and take it. Blocks, but never waits for the disk itself: what
-// was written survives the end of the program, though perhaps not a power cut. Any thread, one at a time.
+// A private file that is locked as long as its process lives. When the process has ended, for whatever reason, another one finds
+// the file without an owner, and can take it over. Blocks, but doesn't wait until the bytes are on the disk: they survive the end
+// of the program, though perhaps not a power cut. Any thread, one at a time.
 
 #pragma once
 
@@ -21,10 +21,10 @@ class HeldFile {
     const QString& path() const { return place; }
 
     void write(const QByteArray&);                 // all or nothing; mode 0600, folders 0700. Throws
-    void append(const QByteArray&);                // to what was written. Throws
+    void append(const QByteArray&);                // adds to what was written. Throws
     void remove();
 
-    // Those in a folder that belong to no running process. They are ours from now on.
+    // Takes over the files of a folder whose processes have ended.
     static std::vector<HeldFile> takeAbandoned(const QString& folder);
 
    private:

@@ -1,6 +1,6 @@
-// Copies of files whose contents the user has thrown away, for as long as that can be undone. Whatever is left of them in
-// the end goes to the trash, where other deleted things are: when nobody can undo it any more, when the program ends, and at
-// the next start after a crash. Blocks: workers only.
+// Keeps copies of files that the user has thrown away, as long as that can be undone. Copies that are left in the end go to the
+// trash, where he looks for deleted things: once nothing can undo it any more, when the program ends, or at the next start after
+// a crash. Blocks: workers only.
 
 #pragma once
 
@@ -11,13 +11,13 @@
 
 namespace qorv {
 
-QString newFolderForCopies();                      // fresh and empty; without a label it is simply deleted in the end
+QString newFolderForCopies();  // new and empty; if it gets no label, it is deleted in the end, and not put into the trash
 
 struct ThrownAway {
-    QString copy;                                  // in the folder
-    QString path;                                  // of the file, below the place
+    QString copy;                                  // the copy, in that folder
+    QString path;                                  // where the file was, below `place`
 };
-// They become one entry of the trash, which says that it comes from `place`: "/home/me/app/Rolled back main.c".
+// All of them become one entry of the trash, whose original place is `place`: "/home/me/app/Rolled back main.c".
 void labelCopies(const QString& folder, const QString& place, const QList<ThrownAway>& files);
 
 void putCopiesInTrash(const QString& folder);      // throws when the trash takes nothing; then they stay

@@ -98,18 +98,20 @@ class InputFilter : public QObject {
         return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease || type == QEvent::KeyPress;
     }
 
-    // A key that gets here is one that the input method did not want. Escape may still mean what is being composed.
+    // Keys that the input method wants don't get here, so this one ends what is being composed. But not Escape, which may still
+    // be meant for the composition.
     static bool endsComposition(const QEvent& event) {
         if (event.type() == QEvent::MouseButtonPress) return true;
         const auto* key = event.type() == QEvent::KeyPress ? static_cast<const QKeyEvent*>(&event) : nullptr;
         return key && !isModifierKey(*key) && key->key() != Qt::Key_Escape;
     }
 
-    // The words that are still underlined are part of what is committed, searched or answered by the key or click.
+    // Words that are still being composed (underlined) are part of what the key or click is about, such as a message that it
+    // commits.
     void keepComposed() {
         QGuiApplication::inputMethod()->commit();
         if (!composing) return;
-        QInputMethodEvent kept;                    // not every input method does it by itself
+        QInputMethodEvent kept;                    // for input methods that drop their text here
         kept.setCommitString(preedit);
         if (QObject* focused = QGuiApplication::focusObject()) QCoreApplication::sendEvent(focused, &kept);
     }
@@ -124,7 +126,8 @@ class InputFilter : public QObject {
         return found == all.end() ? nullptr : *found;
     }
 
-    // Held keys are no new press. Nor is the second half of a double click, but it may hit what the first has brought.
+    // Notes when the user last did something in the window. A held key is no new press, and neither is the second half of a
+    // double click, though that may hit a view which the first half has brought.
     void notePress(const QWindow* window, const QEvent& event) {
         const bool isClick = event.type() == QEvent::MouseButtonPress;
         if (!isClick && event.type() != QEvent::KeyPress) return;
@@ -138,7 +141,7 @@ class InputFilter : public QObject {
         window.pressed.post();
     }
 
-    // True: the keyboard has gone back to another view, which has got it.
+    // What is composed counts as a press. True: that has moved the keyboard to another view, which has got the event instead.
     bool composition(QObject* receiver, QInputMethodEvent& event) {
         const bool types = !event.preeditString().isEmpty() || !event.commitString().isEmpty();
         const QPointer focused = QGuiApplication::focusObject();
@@ -152,7 +155,8 @@ class InputFilter : public QObject {
         return false;
     }
 
-    // Qt's plugin for ibus keeps a text that was cancelled, and types it in when the keyboard leaves the field.
+    // When a composition is cancelled, Qt's plugin for ibus remembers its text, and would type it in when the keyboard leaves the
+    // field. A reset makes it forget that.
     void noteComposition(const QInputMethodEvent& event) {
         preedit = event.preeditString();
         const bool wasComposing = std::exchange(composing, !preedit.isEmpty());

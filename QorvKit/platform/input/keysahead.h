@@ -1,5 +1,5 @@
-// What somebody types, pastes or takes back, by keys or by an input method, in a text that is not there yet. It waits, in its
-// order, until the text can take it, also when the keyboard has gone elsewhere meanwhile.
+// Keeps what somebody types, pastes or undoes in a text that is still being loaded, by keys or by an input method. The text gets
+// it in the same order as soon as it is there, also when the keyboard has gone elsewhere meanwhile.
 
 #pragma once
 
@@ -21,15 +21,16 @@ class KeysAhead : public QObject {
    public:
     ~KeysAhead() { leave(); }
 
-    // It has the keyboard. Until that goes elsewhere, or Escape is pressed; adds to what was kept.
+    // Keeps the keys of this view, which has the keyboard, until that goes elsewhere or Escape is pressed. What was kept before
+    // stays.
     void keepFrom(QWidget& view);
-    void passOn(QWidget& view);                    // and keeps no more
+    void passOn(QWidget& view);                    // gives all of it to the view, and stops keeping
     void drop();
-    void takeFrom(KeysAhead& other);               // what it has kept
+    void takeFrom(KeysAhead& other);               // takes over what that one has kept
     bool isEmpty() const { return events.empty(); }
-    std::function<bool()> isWanted;                // asked at each key; false: it goes to the view after all, as do the next
+    std::function<bool()> isWanted;                // asked at each key; false: this key and all later ones go to the view
 
-    static KeysAhead* keeper(const QWidget& view); // that keeps what is typed there now; none: the view gets it
+    static KeysAhead* keeper(const QWidget& view); // the one that keeps what is typed into this view now; none: the view gets it
     bool keep(StandardEdit);                       // false: it is not wanted
 
    private:

@@ -1,7 +1,8 @@
-// Letters in the order in which they were typed, with ibus. It is asked about every key, and Qt's plugin for it hands on at once
-// what is answered at once: such a key overtakes those whose answer takes a moment, as on a busy machine.
+// Keeps letters in the order in which they were typed when the desktop uses ibus. ibus is asked about every key. Qt's plugin for
+// it hands on a key as soon as that one is answered, so on a busy machine a key that is answered at once overtakes those before
+// it.
 //
-// An ibus that hangs takes no key and holds no window: what it doesn't answer soon is typed as it is.
+// If ibus hangs, it holds up neither keys nor the window: what it doesn't answer soon is typed as it is.
 
 #pragma once
 
@@ -21,7 +22,7 @@ class QWindow;
 
 namespace qorv {
 
-class KeysInOrder {                                // lives while the application is made
+class KeysInOrder {                                // has to live while the application object is made
    public:
     KeysInOrder();                                 // does nothing where the desktop asks for no ibus
     ~KeysInOrder();
@@ -31,7 +32,7 @@ class KeysInOrder {                                // lives while the applicatio
     const bool isAsked;
 };
 
-// Stands before an input method that answers later. Tests give it one of their own.
+// Wraps an input method that answers later. Tests give it one of their own.
 class OrderedInputContext : public QPlatformInputContext {
    public:
     explicit OrderedInputContext(std::unique_ptr<QPlatformInputContext> method);
@@ -56,7 +57,7 @@ class OrderedInputContext : public QPlatformInputContext {
    private:
     enum class Answer { None, Taken, Typed };
     struct Key {
-        std::shared_ptr<QKeyEvent> press;          // or release
+        std::shared_ptr<QKeyEvent> press;          // a press or a release
         QPointer<QWindow> window;
         Answer answer;
     };
@@ -65,7 +66,7 @@ class OrderedInputContext : public QPlatformInputContext {
     void handOn();
 
     const std::unique_ptr<QPlatformInputContext> method;
-    std::list<Key> waiting;                        // the first one for its answer, the others for their turn
+    std::list<Key> waiting;                        // the first one waits for its answer, the others for their turn
     Timer patience;
     bool isSilent = false;                         // it has not answered the last time
 };

@@ -13,7 +13,7 @@ using Programs = Computer::Programs;
 thread_local std::shared_ptr<std::atomic<bool>> insistence;
 
 bool callsHooks(const Program& program) {
-    // The text of an alias speaks of commits, too; a host tells its words one by one.
+    // `git -c "alias.x=!git commit"` names a commit, but is none. Of a host the alias comes split into words.
     const auto isAlias = [](const QByteArray& word) { return word.startsWith("alias."); };
     const bool sends = program.words.contains("push") && !program.words.contains("stash");
     return isGit(program) && (program.words.contains("commit") || sends) && std::ranges::none_of(program.words, isAlias);

@@ -1,4 +1,4 @@
-// A question to a disk whose answer is needed on the main thread, at once:
+// Asks a disk on a worker, and waits for the answer at most 20 ms: for the main thread, where it is needed at once.
 //
 //     briefly([=] { return files::exists(file); }).value_or(true)
 
@@ -10,8 +10,7 @@
 
 namespace qorv {
 
-// None: the disk does not answer, as one whose server is away. What is there is what was there: go on,
-// and let the next step fail.
+// None: the disk does not answer, say since its server is away. Then go on as if nothing had changed, and let the next step fail.
 template <class F>
 auto briefly(F question) -> std::optional<std::invoke_result_t<F&>> {
     const auto asked = std::make_shared<std::packaged_task<std::invoke_result_t<F&>()>>(std::move(question));

@@ -1,4 +1,4 @@
-// What spawned tasks run on, and what a new thing to await is made of:
+// How spawned tasks run. Whoever makes a new thing to await builds it from a `Pause`:
 //
 //     co_await Pause{OnCancel::Resume, [&](Waker wake) { timer = after(time, std::move(wake)); }};
 //
@@ -66,10 +66,10 @@ class TaskRun : public std::enable_shared_from_this<TaskRun> {
     Waker pauseAt(std::coroutine_handle<>, OnCancel);
     // Parts of this task run side by side while it is suspended; they have its owner, and are cancelled with it.
     std::shared_ptr<TaskRun> startPart(MakeTask, Ended);
-    // What workers look at. None under a shield.
+    // Workers stop when this becomes true. None while the task is shielded.
     std::shared_ptr<std::atomic<bool>> workerStop() const { return shields ? nullptr : stop; }
 
-    // While it lives, in the frame of a coroutine, that task is not cancelled and its owner stays.
+    // While one lives in a coroutine, its task is not cancelled, and its owner stays alive.
     class Shielded {
        public:
         Shielded() : run(current()), owner(run.owner ? run.owner->lock() : nullptr) { run.shields++; }

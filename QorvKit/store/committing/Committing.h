@@ -21,48 +21,48 @@ class AppStore;
 
 namespace Committing {
 
-// What the selected project includes, or the merge that it is in; for a group that is shown, what all of its projects include.
-// `then` runs once the commit is there, but not for a group.
+// Commits the ticked files of the selected project, or concludes its merge. While a group is shown, commits the ticked files of
+// all of its projects. `then` runs once the commit is there, but not for a group.
 void commit(AppStore&, std::function<void(Project&)> then = {});
 void undoLast(AppStore&);                          // the one made last in the selected project
 
-// What the next commit takes, as it is now, without the files that nobody has seen in the list (`listTyped`).
+// What the next commit takes. `unseen`: files that the user hasn't seen in the list yet, see `listTyped`; they stay out.
 struct Included {
     QList<FileChange> all, whole;
     QList<WorkingTree::PartialFile> inPart;
 };
 Included included(const Project&, const QSet<QString>& unseen = {});
 
-// What was typed into a file that could not be saved comes back when the file is opened. A commit of that
-// file would go without it. True: the user has been told.
+// A typed text that could not be saved would be missing in a commit of its file. True if there is one; the user is told.
 bool lacksTypedText(AppStore&, Project&);
 
-// Waits until the list has the files that were typed in and saved a moment ago: they belong to the commit. Answers with those
-// that other programs have brought into the list meanwhile. Whoever asked for the commit has not seen them, so they wait for the
-// next.
+// What was typed and saved a moment ago belongs to the commit, so this waits until the list has those files. Answers with files
+// that other programs have changed meanwhile: the user had not seen them when he asked for the commit, so they wait for the next
+// one.
 Task<QSet<QString>> listTyped(AppStore&, std::shared_ptr<Project>);
 
-struct Stopped : Error {};                         // by the user: there is no commit
+struct Stopped : Error {};                         // the user has stopped it, and there is no commit
 
-// The steps of `commit` (`make`) and `undoLast` (`takeBack`), for one project of any number. They tell nobody and throw what went
-// wrong; the caller has looked whether something is in the way (CommitProblems.h), and has the repository to itself.
+// `make` is what `commit` does for each project, `takeBack` what `undoLast` does. They report nothing, and throw what went wrong.
+// Call them inside `RepositoryWork::enter`, after a look at CommitProblems.h.
 struct Made {
     WorkingTree::CommitResult commit;
     int inPart = 0;                                // files of which lines were left out
-    std::optional<HeadMove> merge = {};            // that it has brought to its end
+    std::optional<HeadMove> merge = {};            // the merge that the commit has concluded
 };
 Task<Made> make(AppStore&, std::shared_ptr<Project>, QString message, std::optional<MessageBox::Purpose> amended = {},
                 QSet<QString> unseen = {});
-Task<QString> takeBack(std::shared_ptr<Project>, WorkingTree::CommitResult);     // the message as hooks have left it
+// Returns the message, with what hooks have added to it.
+Task<QString> takeBack(std::shared_ptr<Project>, WorkingTree::CommitResult);
 
 ToastAction undoButton(AppStore&, std::shared_ptr<Project>, const WorkingTree::CommitResult&);     // "Undo Commit"
 
-// A message that the AI tool is still writing would describe what has been committed by then.
+// Stops the AI tool that writes a message: it describes what is committed by now.
 void expectNoMessage(AppStore&, const MessageGeneration::Target&);
 
 QString filesText(int count);                      // "3 files"
 
-void revealChanges(AppStore&);                     // with the keyboard in the commit message
+void revealChanges(AppStore&);                     // and puts the keyboard into the commit message
 
 }  // namespace Committing
 }  // namespace qorv

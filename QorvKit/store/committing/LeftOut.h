@@ -1,5 +1,5 @@
-// Changes that were to stay out of a commit, and what its hooks have made of them. One that formats a file and adds it commits
-// all of it; one that was ended in the middle may not have brought back what it had put aside. Git tells of neither.
+// Looks after a commit whether its hooks have respected what was left out of it. A hook that formats a file and adds it commits
+// all of it; one that was stopped may not have brought back what it had put aside. Git tells of neither.
 
 #pragma once
 
@@ -21,7 +21,7 @@ class Project;
 namespace LeftOut {
 
 struct Changes {
-    QSet<QString> files = {};                      // not ticked, or only in part. Without new ones, which come and go
+    QSet<QString> files = {};                      // not ticked, or only in part; without new files, which come and go anyway
     QHash<QString, SeenChange> inPart = {};
 };
 Changes of(const Project&);

@@ -222,8 +222,8 @@ void TerminalManager::remove(TerminalSession& tab) {
     if (wasShown) showInstead(row, movesOn);
 }
 
-// Another tab takes the place of the one that was shown, and stood in this row of the list. It gets the keyboard only from a user
-// who has ended the other himself: what somebody types on when his shell has died belongs into no other one.
+// Shows another tab in place of the one that has ended, which stood in this row. It gets the keyboard only if the user has ended
+// the tab himself: what he types on after a shell has died belongs into no other one.
 void TerminalManager::showInstead(qsizetype row, bool movesOn) {
     const auto tabs = orderedSessions();
     if (tabs.isEmpty()) return leavePanel();
@@ -272,7 +272,8 @@ void TerminalManager::send(const QString& text, Project& project) {
     giveKeyboard(*tab);
 }
 
-// As the program in front of a tab finds the file: somebody may have gone to another folder. None: the tab is still to be opened.
+// The path as the program in the tab would find the file: relative to the folder in which it is. None for `tab`: it is still to
+// be opened.
 static QString pathFrom(const TerminalSession* tab, const QString& path, const Project& project) {
     if (project.url.isRemote()) return hostPath(project.url.child(path));
     const QString named = project.url.path();

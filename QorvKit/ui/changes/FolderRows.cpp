@@ -20,15 +20,6 @@ Menu FolderRows::items(const ChangeRow& row) const {
     };
 }
 
-// The nearest row above that stands further out.
-static const ChangeRow* rowAround(const ChangeRow& row, const QList<ChangeRow>& rows) {
-    auto place = std::ranges::find(rows, row.id, &ChangeRow::id);
-    while (place != rows.begin()) {
-        if ((--place)->depth < row.depth) return &*place;
-    }
-    return nullptr;
-}
-
 bool FolderRows::handleKey(const InputEvent& event, const ChangeRow* current, const QList<ChangeRow>& rows) const {
     const bool isFolder = current && !current->file();
     switch (event.key) {
@@ -38,7 +29,7 @@ bool FolderRows::handleKey(const InputEvent& event, const ChangeRow* current, co
         case Key::Left:
             if (isFolder && current->isExpanded) {
                 toggle(*current);
-            } else if (auto* around = current ? rowAround(*current, rows) : nullptr) {
+            } else if (auto* around = current ? ChangeTree::rowAround(*current, rows) : nullptr) {
                 (*project.*selection).set(around->id);
             }
             return true;

@@ -32,18 +32,10 @@ struct GroupFollower : Component {
     }
 };
 
-// Not so the row of a repository that cannot be read.
+// False for the row of a repository that has none, or cannot be read.
 bool hasChanges(const ChangeRow& row) {
     const auto* repository = std::get_if<ChangeRow::Repository>(&row.kind);
     return !repository || repository->count > 0;
-}
-
-const ChangeRow* rowAround(const ChangeRow& row, const QList<ChangeRow>& rows) {
-    auto place = std::ranges::find(rows, row.id, &ChangeRow::id);
-    while (place != rows.begin()) {
-        if ((--place)->depth < row.depth) return &*place;
-    }
-    return nullptr;
 }
 
 }  // namespace
@@ -116,7 +108,7 @@ bool GroupFiles::handleKey(const InputEvent& event, const ChangeRow* current) co
         case Key::Left:
             if (isFolder && current->isExpanded)
                 Groups::toggleFolder(*current, *store);
-            else if (const auto* around = current ? rowAround(*current, list->shown.peek().rows) : nullptr)
+            else if (const auto* around = current ? ChangeTree::rowAround(*current, list->shown.peek().rows) : nullptr)
                 Groups::selectRow(around->id, *store);
             return true;
         case Key::Right:
