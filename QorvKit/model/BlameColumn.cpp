@@ -56,7 +56,7 @@ void BlameColumn::update() {
 void BlameColumn::updateSoon() {
     if (!isOn.peek()) return;
     timer = after(delayAfterSaving, [this] {
-        if (!viewer.isLoading.peek()) annotate(Report::No);              // the document on its way asks for itself
+        if (!viewer.isLoading.peek()) annotate(Report::No);              // the next document asks once it is there
     });
 }
 
@@ -96,10 +96,10 @@ void BlameColumn::annotate(Report report) {
                 return {nullptr, error.text};
             }
         });
-        if (blamed != *viewer.document || !viewer.container) co_return;  // the next document asks for itself
+        if (blamed != *viewer.document || !viewer.container) co_return;  // another document has come, which asks for itself
         isAsking.set(false);
         CodeCanvasView& canvas = *viewer.container->canvas;
-        if (canvas.editCount != edits) co_return;      // lines have moved; the next save asks again
+        if (canvas.editCount != edits) co_return;      // somebody has typed, so the lines have moved; the next save asks again
         if (column) {
             lastWidth = column->columns;
             last = {text, column};

@@ -47,7 +47,8 @@ Folder folderTree(const Files& files) {
     return root;
 }
 
-// What has to be decided stands first: a merge may bring thousands of files that need nobody.
+// Conflicts stand first, since the user has to decide them. A merge may list thousands of other files, which need nothing from
+// him.
 constexpr int sectionCount = 4;
 const QString sectionKeys[sectionCount] = {"conflicts", "staged", "changes", "unversioned"};
 
@@ -87,7 +88,7 @@ void appendFolder(const Folder& folder, const QString& prefix, int depth, const 
     std::vector<Child> children;
     for (const auto& [name, child] : folder.folders) children.push_back({name, &child});
     sortByName(children, &Child::name);
-    constexpr qsizetype many = 32;                 // folders, which hold as many files as a core is worth
+    constexpr qsizetype many = 32;                 // so many folders are worth a thread
     const auto rowsOf = [&](qsizetype from, qsizetype to) {
         QList<ChangeRow> some;
         for (qsizetype i = from; i < to; i++) appendChild(children[size_t(i)], prefix, depth, collapsed, some);
@@ -263,7 +264,7 @@ QList<FileChange> changesForRows(const QSet<QString>& rowIDs, const QList<FileCh
         return isWhole[sectionOf(change)] || files.contains(change.path) || isBelowRow(change, key);
     };
     if (std::ranges::all_of(changes, isChosen)) return changes;          // the same list, however long it is
-    Files chosen;                                  // so that the list need not grow: each time thousands of changes would move
+    Files chosen;  // room for all of them: a list that grows would move thousands of changes each time
     for (const FileChange& change : changes)
         if (isChosen(change)) chosen.append(&change);
     QList<FileChange> found;
@@ -305,7 +306,7 @@ QHash<QString, Inclusion> inclusions(const QList<FileChange>& changes,
         }
         if (!isKnown) add(RowIds::section(section), inclusion);
     }
-    // Where there is nothing else, a row still says how they are.
+    // Submodules that are apart don't decide how a row is ticked, unless it holds nothing else.
     const QHash<QString, Inclusion> known = rows;
     for (const FileChange& change : apart) {
         const QString& section = sectionKeys[sectionOf(change)];

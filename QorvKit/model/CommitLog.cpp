@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto rest = 120ms;                       // of a selection that is being moved, before Git is asked about it
+constexpr auto rest = 120ms;                       // how long the selection has to rest before Git is asked about it
 
 CommitPlaces placesOf(const LogRows& rows) {
     CommitPlaces places;
@@ -71,7 +71,7 @@ void CommitLog::search(const QString& text) {
 void CommitLog::more() {
     wantsMore = isLoading.peek();
     if (!hasMore.peek() || wantsMore) return;
-    // Who has come far goes on fast: then fewer and longer pages cost less. One of 500 fits into a frame.
+    // The further down, the faster one scrolls on, and fewer, longer pages cost less. A page of 500 commits fits into a frame.
     const int shown = int(commits.peek().size());
     read(reader, {qMin(shown + std::clamp(shown / 4, page, qMax(page, 500)), most)});
 }
@@ -126,7 +126,7 @@ Task<> CommitLog::readOn(std::shared_ptr<LogReader> from, int count) {
     if (whole) replace(std::move(*whole), std::move(itsPlaces));
 }
 
-// What is shown stays until all is there, and for good when nothing has changed.
+// Reads the log from the start. The shown rows stay until all is there, and for good if nothing has changed.
 Task<> CommitLog::readAnew(std::shared_ptr<LogReader> from, int count) {
     auto [next, itsPlaces] = co_await background([=, shown = commits.peek()] {
         LogRows all = from->readAll(count);
@@ -173,7 +173,8 @@ void CommitLog::clear() {
 }
 
 void CommitLog::keepSelection() {
-    if (selected.peek() && place(*selected.peek())) return loadBranches();   // which may have changed with the rows
+    // The branches that hold the selected commit may have changed, too.
+    if (selected.peek() && place(*selected.peek())) return loadBranches();
     std::optional<QString> next = choose ? choose() : std::nullopt;
     if (!next && !commits.peek().isEmpty()) next = commits.peek().first().hash;
     selected.set(next);
@@ -204,7 +205,7 @@ QString CommitLog::pathAt(const QString& hash) const {
 
 // ---------------------------------------------------------------------------------------------------- Authors
 
-// Of the latest commits, the busiest first, but without counts: those of the whole history take Git seconds.
+// The authors of the latest commits, the busiest first, but without counts: Git would take seconds to count the whole history.
 static QList<LogAuthor> latestAuthors(const LogRows& rows) {
     constexpr int latest = 1000;
     QList<LogAuthor> all;
@@ -274,7 +275,7 @@ void CommitLog::loadDetails(std::function<void()> then) {
     });
 }
 
-// That hold the commit whose details are shown.
+// Loads the branches that hold the commit whose details are shown.
 void CommitLog::loadBranches() {
     if (!details.peek() || details.peek()->combined) return readingBranches.cancel();
     readingBranches.replace([=, this, hash = details.peek()->hash]() -> Task<> {

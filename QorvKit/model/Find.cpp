@@ -25,7 +25,7 @@ struct FoundMatches {
 
 namespace {
 
-// One after another, never overlapping.
+// The matches of one side. They never overlap.
 QList<SearchMatch> occurrences(const QStringMatcher& matcher, const QStringList& lines, Side side) {
     constexpr qsizetype few = 10'000;              // lines for one thread
     const int length = int(matcher.pattern().size());
@@ -68,7 +68,7 @@ QList<SearchMatch> inOrder(const QList<SearchMatch>& left, const QList<SearchMat
     return matches;
 }
 
-// As a rendered text reads.
+// Matches in a Markdown text as the reader sees it, without its marks.
 QList<SearchMatch> shownMatches(const QStringMatcher& matcher, const QStringList& lines) {
     QList<SearchMatch> found;
     int line = 0, start = 0;
@@ -79,7 +79,7 @@ QList<SearchMatch> shownMatches(const QStringMatcher& matcher, const QStringList
     return found;
 }
 
-// Both in one order; what stands in both counts once.
+// Joins matches of the source and of the text as it reads. What is in both counts once.
 QList<SearchMatch> united(const QList<SearchMatch>& written, const QList<SearchMatch>& shown) {
     const auto place = [](const SearchMatch& match) { return std::tuple(match.line, match.range.from, match.range.to); };
     QList<SearchMatch> all;
@@ -89,7 +89,7 @@ QList<SearchMatch> united(const QList<SearchMatch>& written, const QList<SearchM
 
 enum class Reading { compared, written, rendered };
 
-// Of a document whose lines may change meanwhile.
+// Runs on a worker: `left` and `right` are copies, since the lines of the document may change meanwhile.
 FoundMatches search(const DiffDocument& document, const QStringList& left, const QStringList& right, const QString& query,
                     Reading reading) {
     const auto cases = query == lower(query) ? Qt::CaseInsensitive : Qt::CaseSensitive;
@@ -119,7 +119,8 @@ void Find::show() {
     update(true);
 }
 
-// Whoever searched goes on at what was found; whoever is in the text has a caret there already.
+// If the search field has the keyboard, the match becomes the selection, where the user goes on. If the text has it, there is a
+// caret already.
 void Find::close() {
     if (!viewer.isKeyboardInViewer()) selectMatch();
     searching.cancel();
@@ -129,7 +130,8 @@ void Find::close() {
 }
 
 void Find::update(bool reveal) {
-    // A text that changes meanwhile is searched again, and still leads whoever has typed the words to the first of them.
+    // If the text changes during a search, it is searched again. That must still scroll to the first match if the words have just
+    // been typed.
     revealsFound = reveal || (revealsFound && searching.running());
     searching.cancel();
     const std::shared_ptr<DiffDocument> document = *viewer.document;
@@ -141,7 +143,7 @@ void Find::update(bool reveal) {
     const int few = markdown.showsSource() ? 5000 : 1000;                // lines that are searched within a frame
     const QStringList left = document->left->lines, right = document->right->lines;
     if (left.size() + right.size() <= few) return showFound(search(*document, left, right, *query, reading), reveal);
-    // The hits of the text before stay until then.
+    // Until then the old matches are shown.
     searching.replace(viewer.weak_from_this(), [=, this, copy = *document, words = *query]() -> Task<> {
         showFound(co_await background([&] { return search(copy, left, right, words, reading); }), revealsFound);
     });
@@ -155,7 +157,8 @@ void Find::showFound(const FoundMatches& found, bool reveal) {
     };
     const auto from = start();
     const auto begin = from ? place(*from) : std::tuple(viewer.topRow(), false, 0);
-    // From match to match, rows ascend. But in one column all removed lines of a change stand above the added ones.
+    // Matches are in the order of their rows, with one exception: in a unified comparison all removed lines of a change stand
+    // above its added ones.
     const int top = std::get<0>(begin), hunk = canvas.isUnified() ? viewer.document->unifiedRows().value(top).hunk : -1;
     const auto isAbove = [&, row = hunk < 0 ? top : canvas.hunkRows[hunk]](const SearchMatch& match) {
         return canvas.rowOfLine(match.line, match.side) < row;
@@ -167,7 +170,8 @@ void Find::showFound(const FoundMatches& found, bool reveal) {
     if (reveal) revealMatch();
 }
 
-// Letter after letter would else lead further up: each time from above the match that the one before has led to.
+// While more letters are typed, the search goes on from the match that it has led to. If it began at the top of the view each
+// time, it would move up with every letter.
 std::optional<SearchMatch> Find::start() const {
     const bool isSameSearch = query->startsWith(wordsLookedAt) || wordsLookedAt.startsWith(*query);
     return lookedAt && isSameSearch && isInSight(*lookedAt) ? lookedAt : std::nullopt;
@@ -191,7 +195,7 @@ void Find::showMatches(const QList<SearchMatch>& matches, const QList<SearchMatc
     mirrorMatches(false);
 }
 
-// The live view shows only the new text.
+// Shows the matches in the live view, too, which has only the new text.
 void Find::mirrorMatches(bool reveals) {
     if (!viewer.markdown->view || !viewer.container) return;
     const CodeCanvasView& canvas = *viewer.container->canvas;
@@ -209,7 +213,7 @@ void Find::step(int delta) {
     if (!viewer.container || viewer.container->canvas->matches.isEmpty()) return;
     CodeCanvasView& canvas = *viewer.container->canvas;
     const int all = int(canvas.matches.size());
-    // The one that is next after an edit may not have come into sight yet.
+    // After an edit the next match is already the current one, but the view may not have scrolled to it yet.
     const SearchMatch& current = canvas.matches[canvas.currentMatch];
     const bool isAhead = delta > 0 && current != lookedAt && !isInSight(current);
     const int next = isAhead ? canvas.currentMatch : ((canvas.currentMatch + delta) % all + all) % all;

@@ -25,9 +25,10 @@ Following::~Following() = default;
 using namespace std::chrono_literals;
 
 void Following::refresh(double patience) {
-    if (project.needsAccess.peek() || project.isDormant || project.work->isStill()) return;  // when it moves again, there is one
+    // When the repository moves again, a refresh begins.
+    if (project.needsAccess.peek() || project.isDormant || project.work->isStill()) return;
     if (project.isRefreshing.peek()) {
-        if (!hasBegunToRead) return;               // it will see all that there is
+        if (!hasBegunToRead) return;               // it has not read anything yet, so it will see every change so far
         refreshQueued = !project.url.isRemote() || seconds() - refreshBegan < patience;
         if (refreshQueued) return;
         refreshTask.cancel();
@@ -37,10 +38,11 @@ void Following::refresh(double patience) {
     hasBegunToRead = false;
     timesStillBefore = project.work->timesStill();
     project.needsRefreshWhenVisible = false;
-    scheduledRefresh.stop();                       // for what this one sees too
+    scheduledRefresh.stop();                       // the refresh that begins now sees those changes, too
     refreshBegan = seconds();
     for (const auto& watching : {watch.get(), gitWatch.get()}) {
-        if (watching) watching->tellNow();         // so that nothing of what it sees asks for another one later
+        // Changes that are still being gathered are told now: told later, they would ask for another refresh.
+        if (watching) watching->tellNow();
     }
     refreshTask = spawn(project.weak_from_this(), [this] { return reload(); });
 }
@@ -59,8 +61,8 @@ void Following::endWork(double begun) {
 
 void Following::scheduleRefresh() {
     if (scheduledRefresh.running()) return;
-    // A build, or a save at every letter, must not keep a core busy where a refresh takes long.
-    // One that took minutes has waited for a disk, though, and says nothing about the next.
+    // In a large repository a refresh takes long, and a build or frequent saves must not keep a core busy: so the pause grows
+    // with the last refresh. But not without end: one that took minutes has waited for a disk, and says nothing about the next.
     const double rest = std::clamp(5 * (lastRefresh - refreshBegan), 1.0, 30.0), sinceLast = seconds() - lastRefresh;
     const auto delay = std::chrono::milliseconds(sinceLast < rest - 0.25 ? int(1000 * (rest - sinceLast)) : 250);
     scheduledRefresh = after(delay, weakly(project.shared_from_this(), [this] {
@@ -85,7 +87,8 @@ Task<> Following::reload() {
     } catch (const Error& error) {
         problem = error.text;
     }
-    if (project.work->timesStill() != timesStillBefore) {  // what was read may be gone: one more begins as soon as it moves again
+    // Git has worked there meanwhile, so the files that were read may be different now.
+    if (project.work->timesStill() != timesStillBefore) {
         refreshQueued = changedMeanwhile = false;
         project.isRefreshing.set(false);
         co_return refresh();
@@ -98,7 +101,7 @@ Task<> Following::reload() {
 
     project.reloadStaleLog();
     if (project.comparison.peek() && !project.comparison.peek()->other) {
-        // Where comparing takes long, refreshes must not keep it from ever ending.
+        // Queued behind the last comparison: if refreshes replaced it, a long one would never end.
         project.compareTask.queue(project.weak_from_this(), [this]() -> Task<> {
             project.loadComparison();
             co_return;
@@ -113,14 +116,14 @@ Task<> Following::reload() {
 
 Task<RepoStatus> Following::readStatus() {
     co_await ChosenInside::ask(project.url);
-    if (watch && watch->lostRoot()) project.gitDirectory.reset();        // what is there now may be another repository
-    if (!project.url.isRemote()) co_await findGitDirectory();            // a host's status does without: one way less
+    if (watch && watch->lostRoot()) project.gitDirectory.reset();        // there may be another repository in that place now
+    if (!project.url.isRemote()) co_await findGitDirectory();  // the status of a host needs no folder, which saves a question
     const double begun = seconds();
     const bool split = project.changes.asked.peek().usesStagingArea;
     RepoStatus next = co_await background([=, repo = project.url, directory = project.gitDirectory,
                                            last = project.status.peek(), counts = lineCounts] {
         RepoStatus next = Git::status(directory, split, repo, last);
-        // While nobody shares the list, which would be copied.
+        // Here nobody else has the list yet. Later, changing it would copy it.
         if (!next.changes.isSharedWith(last.changes)) Git::putCounts(next, counts);
         return next;
     });
@@ -143,8 +146,9 @@ Task<> Following::takeIn(RepoStatus next) {
     countLines();
     learnWhyStopped();
     if (std::exchange(heardOfFiles, false) && (!isNew || (watch && watch->isDoubtful()))) learnIgnored();
-    if (isNew && project.url.isRemote()) project.files.isStale = true;   // nobody watches its folder
-    // Here too, somebody may have committed before the watch stood.
+    if (isNew && project.url.isRemote()) project.files.isStale = true;   // its folder can't be watched
+    // On the first refresh the log may have been read already, and somebody may have committed in between, before the folder was
+    // watched.
     const bool isMissing = project.hasLoaded.peek() ||
                            (project.log.wasRead() && !project.log.place(project.status.peek().headOID.value_or(QString())));
     if (head() != lastHead && isMissing) markLogStale();
@@ -155,7 +159,7 @@ void Following::show(const RepoStatus& next, const std::optional<CommitChoices>&
         asked.status = next;
         if (chosen) asked.choices = *chosen;
         asked.counts = lineCounts;
-        // What was staged has arrived, as this status tells.
+        // This status already tells what was staged.
         if (project.ticksOnTheirWay == 0 && !refreshQueued) asked.staging = {};
     });
 }
@@ -163,7 +167,8 @@ void Following::show(const RepoStatus& next, const std::optional<CommitChoices>&
 Task<bool> Following::handOver(RepoStatus next) {
     const RepoStatus last = project.status.peek();
     const auto isLast = [&last](const RepoStatus& status) { return status.changes.isSharedWith(last.changes) && status == last; };
-    // Both at once: nobody may commit a file under its new name before it is known that it stays out.
+    // The list gets the status and the choices together. Otherwise a renamed file could be committed before it is known that it
+    // was to stay out.
     const CommitChoices chosen = co_await project.choicesFor(next);
     if (isLast(next) && project.changes.asked.peek().staging.isEmpty() && chosen.isSharedWith(project.choices())) co_return false;
     show(next, chosen);
@@ -177,7 +182,7 @@ Task<> Following::findGitDirectory() {
     co_await watchGitFolders();
 }
 
-// The list does not wait for it. What is known already costs no Git.
+// The list is shown before the lines are counted. Files that have not changed aren't counted again.
 void Following::countLines() {
     counting.queue(project.weak_from_this(), [this, begun = seconds()]() -> Task<> {
         const int timesStill = project.work->isStill() ? -1 : project.work->timesStill();
@@ -188,7 +193,7 @@ void Following::countLines() {
         });
         std::swap(lineCounts, known);
         freeOnWorker(std::move(known));
-        // While Git worked the files were not what the user has. They are counted again after that.
+        // If Git has worked there meanwhile, the counts may be wrong. They are made again after the next refresh.
         if (isNew && timesStill == project.work->timesStill())
             project.changes.ask([this](ChangesAsked& asked) { asked.counts = lineCounts; });
         endWork(begun);
@@ -228,36 +233,36 @@ static RepositoryWatch::Ignored ignoredBelow(const Location& repo) {
     return ignored;
 }
 
-// Begins to watch once it is known where not to: `node_modules` alone would take thousands of watches. Later the same for new
-// folders; and files that were written, but mean nothing to Git, may go on being written.
+// Asks Git what it ignores, and then watches the rest: `node_modules` alone would take thousands of watches. Later asks again
+// about new folders, and after changes that the status doesn't show: those may come from a build that goes on.
 void Following::learnIgnored() {
-    constexpr double pause = 10;                   // a text that is saved again and again looks the same as a build
+    constexpr double pause = 10;                   // seconds between two questions: a text that is saved often looks like a build
     const bool isNeeded = !watch || watch->isDoubtful();
     if (!isNeeded && seconds() - askedForIgnored < pause) return;
     askedForIgnored = seconds();
     findingIgnored.queue(project.weak_from_this(), [this]() -> Task<> {
         auto ignored = co_await background([repo = project.url] { return ignoredBelow(repo); });
-        if (project.files.showsIgnored) ignored.files.clear();           // the tree tells of them
+        if (project.files.showsIgnored) ignored.files.clear();           // the tree shows ignored files, so their changes count
         if (!watch || !watch->leaveOut(ignored)) watch = std::make_unique<RepositoryWatch>(project.url.path(), ignored, teller());
         if (gitFolders && !gitWatch) gitWatch = std::make_unique<RepositoryWatch>(*gitFolders, teller());
         followIgnored();
     });
 }
 
-// What is shown of ignored folders is heard of as well.
+// Watches those ignored files and folders that the tree or the viewer shows.
 void Following::followIgnored() {
     if (!watch) return;
     QStringList paths;
     if (const auto& file = project.browsedPath.peek()) paths.append(join(project.url.path(), *file));
     if (project.files.showsIgnored) {
-        watch->hearOfIgnoredFiles();               // they were left out while nobody saw them
+        watch->hearOfIgnoredFiles();               // so far they were not watched, since nobody saw them
         for (const QString& open : project.files.expanded.peek()) paths.append(join(project.url.path(), open) + '/');
     }
     watch->follow(paths);
 }
 
-// A merge that begins takes the message box, once nobody writes in it, and leaves it with its end. An amended commit keeps it
-// for as long as it is the last one.
+// While a merge is in progress, the message box is for its message, once nobody writes in it. If the last commit is being amended,
+// the box stays with that for as long as it is the last one.
 Task<> Following::followPurpose(const RepoStatus& now) {
     const bool isMerging = now.operation == RepoOperation::merge, hasNews = std::exchange(heardOfGit, false);
     const auto purpose = project.messageBox.purpose.peek();
@@ -274,14 +279,14 @@ Task<> Following::followPurpose(const RepoStatus& now) {
     if (!project.messageBox.amends() || (now.headOID == purpose->hash && !mayBePushed)) co_return;
     const auto commit = co_await background([repo = project.url] { return Git::lastCommit(repo); });
     if (project.messageBox.purpose.peek() != purpose) co_return;
-    // Rebased or amended elsewhere, it is still the same work.
+    // A commit with the same message is the same work, though it was rebased or amended elsewhere.
     if (commit.hash != purpose->hash && commit.message != purpose->message) co_return project.messageBox.end();
     project.messageBox.purpose.set(
         MessageBox::Purpose{.message = commit.message, .hash = commit.hash, .pushedTo = commit.pushedTo});
 }
 
 void Following::markLogStale() {
-    // An empty log that is being looked at waits for its first commit.
+    // A log that is open but empty waits for its first commit.
     if (project.log.wasRead() || project.tab.peek() == ProjectTab::log) project.log.isStale = true;
 }
 
@@ -293,7 +298,7 @@ void Following::startWatching() {
     }
     if (!gitElsewhere && project.gitDirectory)
         gitElsewhere = std::make_unique<GitElsewhere>(project.url, *project.gitDirectory);
-    // The first status does not wait for it.
+    // Not before the first status, which would have to wait.
     if (!watch && !project.needsAccess.peek() && project.hasLoaded.peek()) learnIgnored();
 }
 
@@ -305,7 +310,8 @@ void Following::stopWatching() {
     pollTimer = {};
 }
 
-// A folder that was gone, or on a disk that was, has come back. Another may have taken its place before anybody missed it.
+// Watches anew when the folder is back after it was missing. There may be another one in its place, even if nobody has noticed
+// that it was missing.
 void Following::watchAgain(bool wasAway) {
     const auto isOver = [&](const auto& old) { return old && (old->lostRoot() || (wasAway && !old->complete())); };
     if (!isOver(watch) && !isOver(gitWatch)) return;
@@ -330,12 +336,12 @@ RepositoryWatch::Heard Following::teller() {
 }
 
 void Following::heardChange(bool gitStateChanged, double until) {
-    if (!watch) return;                            // told before the watching stopped
+    if (!watch) return;                            // this change was told before the watching stopped
     project.files.isStale = heardOfFiles = true;
     if (gitStateChanged) markLogStale();
     heardOfGit |= gitStateChanged;
     if (!watch->complete() || (gitWatch && !gitWatch->complete())) startPolling();
-    // A commit's own writes are told while the refresh after it runs, which began when they were done.
+    // What a commit has written is told a moment later, when the refresh after it runs already. That refresh sees it.
     if (project.isRefreshing.peek() && until < refreshBegan) {
         isSeenByRefresh = true;
     } else {
@@ -343,7 +349,7 @@ void Following::heardChange(bool gitStateChanged, double until) {
     }
 }
 
-// Where watches are missing, every `git status` counts: of all that nobody looks at, one is read every five seconds, in turn.
+// Without enough watches, repositories are read every few seconds. Those that nobody looks at take turns: one every five seconds.
 static bool isItsTurn(const std::shared_ptr<Project>& project) {
     static QList<std::weak_ptr<Project>> waiting;
     static double last = 0;

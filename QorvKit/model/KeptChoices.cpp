@@ -31,7 +31,7 @@ static QDataStream& operator>>(QDataStream& in, SeenChange& seen) {
 
 namespace {
 
-constexpr quint32 form = 2;                        // another number, another form. The first had nothing of the last commit
+constexpr quint32 form = 2;                        // the version of the file's format; in version 1 `leftOutOfLast` was missing
 
 QByteArray written(const CommitChoices& choices) {
     QByteArray bytes;
@@ -54,13 +54,13 @@ CommitChoices readFrom(const QByteArray& bytes) {
 
 }  // namespace
 
-// Workers write it, and at the end the main thread.
+// Written by workers, and by the main thread when the program ends.
 struct KeptChoices::File {
     CommitChoices read() const {
         constexpr qint64 limit = 64 << 20;
         return readFrom(files::read(path(), limit).bytes);
     }
-    // Older choices than those in the file are not written any more.
+    // Writes may overtake each other: older choices never replace newer ones.
     void write(const CommitChoices& choices, quint64 version) {
         std::lock_guard lock(mutex);
         if (version <= lastWritten) return;
@@ -74,7 +74,8 @@ struct KeptChoices::File {
         lastWritten = version;
     }
 
-    // Asks the disk, for which the first window with its hundreds of repositories must not wait.
+    // Only worked out when it is needed, since it asks the disk: the first window with its hundreds of repositories must not wait
+    // for that.
     QString path() const { return join(join(dataFolder(), "LeftOut"), sha256(pathToBytes(key)).first(32)); }
 
     const QString key;                             // of the repository
@@ -117,7 +118,7 @@ void KeptChoices::keep(const CommitChoices& choices) {
             try {
                 co_await background([=] { file->write(choices, version); });
                 file->isFailing = false;
-            } catch (const Error& error) {         // the next change tries again, and so does `flush`
+            } catch (const Error& error) {         // the next change writes it again, and so does `flush`
                 const QString problem =
                     say("What you left out of the next commit could not be saved. After a restart it will be ticked again. %1",
                         "无法保存你在下次提交中排除的内容，重新启动后会重新勾选。%1");
@@ -132,7 +133,7 @@ void KeptChoices::flush() {
         kept->soon.stop();
         try {
             kept->file->write(kept->now.peek(), kept->version);
-        } catch (const Error&) {                   // was told
+        } catch (const Error&) {                   // the user has been told before
         }
     }
 }

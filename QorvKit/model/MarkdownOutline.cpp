@@ -14,7 +14,7 @@ namespace qorv {
 
 namespace {
 
-constexpr double nearTop = 0.08;                   // which part of the height stays above
+constexpr double nearTop = 0.08;                   // a heading that is jumped to has this part of the view above it
 
 QString decoded(QStringView address) {
     const auto bytes = percentDecode(address);
@@ -22,7 +22,7 @@ QString decoded(QStringView address) {
     return text.value_or(address.toString());
 }
 
-// Where a tag has that name: <a name="usage">.
+// The line of a tag with that name: <a name="usage">.
 std::optional<int> lineOfAnchor(const DiffDocument& document, const QString& anchor) {
     if (anchor.isEmpty() || !document.isText()) return {};
     const QString text = document.right->lines.join(u'\n');
@@ -35,7 +35,7 @@ std::optional<int> lineOfAnchor(const DiffDocument& document, const QString& anc
     return {};
 }
 
-// That of the caret while it is in sight, else the top one.
+// The line of the caret while it is in sight, else the top one.
 int lineBeingRead(const ViewerModel& viewer) {
     if (auto* text = viewer.markdown->textAlone()) return text->caretLine();
     if (!viewer.container) return 0;
@@ -75,7 +75,8 @@ void openMarkdownLink(ViewerModel& viewer, const QString& written) {
     if (address.startsWith(u'#')) {
         QString anchor = lower(decoded(QStringView(address).sliced(1)));
         if (anchor.startsWith(u"user-content-")) anchor = anchor.sliced(13);
-        const QString slug = markdownSlug(anchor);     // hosts keep signs that nobody sees, such as those behind "⚙️"
+        // Links made by hosting sites keep invisible characters, such as the one behind "⚙️".
+        const QString slug = markdownSlug(anchor);
         for (const OutlineEntry& heading : outlineOf(viewer).headings) {
             if (heading.anchor == slug) return goToHeading(viewer, heading);
         }

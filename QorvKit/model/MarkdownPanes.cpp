@@ -57,7 +57,7 @@ MarkdownPanes::MarkdownPanes(ViewerModel& viewer) : viewer(viewer) {}
 std::optional<MarkdownMode> MarkdownPanes::modeOfShown() const {
     const bool isText = *viewer.shown && *viewer.document && viewer.document->isText();
     if (!isText || !isMarkdown(viewer.shown->path)) return {};
-    // Another program may turn a file into a change while somebody works in it.
+    // While somebody works in a file, another program may change it, so that it is shown as a comparison. The mode stays then.
     const bool isSame = mode.peek() && shownFile == ShownFile{viewer.shown->root, viewer.shown->path};
     if (isSame && viewer.keepsKeyboard()) return mode.peek();
     const bool isFile = viewer.document->isPlainFile;
@@ -105,7 +105,8 @@ void MarkdownPanes::attach(MarkdownView& next) {
     shownFile.reset();
     MarkdownTextView& text = *next.text;
     const auto self = viewer.shared_from_this();
-    onMain(weakly(self, [this] { viewer.passKeysOn(); }));         // once it has its place, also for whoever has gone on
+    // Once the view has its place; also if the keyboard is elsewhere by now.
+    onMain(weakly(self, [this] { viewer.passKeysOn(); }));
     text.onOpenLink = [viewer = viewer.weak_from_this()](const QString& address) {
         if (const auto kept = viewer.lock()) openMarkdownLink(*kept, address);
     };
@@ -120,13 +121,14 @@ void MarkdownPanes::attach(MarkdownView& next) {
     followOptions();
     sync();
     if (viewer.container) align(viewer.container->canvas->topVisibleLine());
-    // The view can take the keyboard only once it stands in its window; whoever has moved on since keeps his.
+    // The view can take the keyboard only now that it stands in its window. If the user has moved it elsewhere since, it stays
+    // there.
     const auto wanted = std::exchange(keyboardWantedAt, {});
     if (!wanted || keyboardMovedByUser() > *wanted) return;
     takeKeyboardAlong();
 }
 
-// When the other view is there, and before the next key: it would go to whoever has the keyboard in between.
+// Gives the keyboard to the other view as soon as that is there, and before the next key, which would go to another view.
 void MarkdownPanes::takeKeyboardAlong() {
     if (!viewer.container) return;
     view::afterTurn(*viewer.container, weakly(viewer.shared_from_this(), [this] { viewer.focusAsAsked(); }));
@@ -162,7 +164,8 @@ void MarkdownPanes::sync() {
 
 // ---------------------------------------------------------------------------------------------------- One place in both
 
-// The one that somebody moves leads. What moves by itself, because a picture has arrived, is brought back.
+// The view that the user scrolls leads, and the other follows. If that one moves by itself, say because a picture has arrived, it
+// is brought back.
 void MarkdownPanes::scrolled(QWidget* pane) {
     if (isAligning || mode.peek() != MarkdownMode::split || !view || !viewer.container) return;
     const bool leads = focusInside(pane) || pane->underMouse();
@@ -171,12 +174,12 @@ void MarkdownPanes::scrolled(QWidget* pane) {
     if (leads == isMarkdown) std::swap(leader, follower);
     const double endShare = leader->endShare();
     align(leader == view ? view->text->topVisibleLine() : viewer.container->canvas->topVisibleLine());
-    // Both reach their ends together, or the last lines would never stand beside each other.
+    // Towards the end the other view has to reach its own end as well, or its last lines would never be seen.
     QScopedValueRollback aligning(isAligning, true);
     follower->goTowardsEnd(endShare);
 }
 
-// Whoever writes in one view wants to see it in the other, however tall the pictures between are.
+// What is typed in one view should be seen in the other, too, however tall the pictures between are.
 void MarkdownPanes::showCaretInBoth() {
     if (mode.peek() != MarkdownMode::split || !view || !viewer.container) return;
     QScopedValueRollback aligning(isAligning, true);

@@ -1,4 +1,4 @@
-// Where somebody was in each file that he has read, in whatever window: he comes back to the same lines.
+// Remembers where the user was in each file that he has read, in any window, so that he comes back to the same lines.
 
 #pragma once
 
@@ -10,11 +10,11 @@
 namespace qorv {
 
 struct ReadingPlace {
-    std::pair<int, double> top;                    // the line at the upper edge, and which part of it has gone
+    std::pair<int, double> top;                    // the line at the upper edge, and how much of it is above the edge
     std::optional<EditorSession::Selection> selection;
-    QList<Hunk> changes = {};                      // that the text had
-    std::optional<int> reached = {};               // of them, by stepping through
-    bool hasLookedElsewhere = false;               // since it was reached
+    QList<Hunk> changes = {};                      // the changes that the text had then
+    std::optional<int> reached = {};               // the change that he had stepped to
+    bool hasLookedElsewhere = false;               // he has scrolled away from that change
 };
 
 void keepReadingPlace(const Location& root, const QString& path, const ReadingPlace& place);       // only the last files are kept

@@ -16,11 +16,11 @@ namespace {
 
 constexpr double firstDelay = 1.2, leastPause = 1;         // seconds; a text is never more than two behind
 constexpr double longestWait = 3;                          // for a disk that doesn't answer
-constexpr int mostHidden = 8;                              // of one text; beside a program that never stops writing
+constexpr int mostHidden = 8;  // so many versions of one text that gave way are kept: some programs never stop writing a file
 
 bool isOf(const EditorSession& text, const Location& root, const QString& path) { return text.root == root && text.path == path; }
 
-// The lowest first, so that the others stay where they are.
+// The lowest first, so that the line numbers of the others stay right.
 QList<EditorSession::Edit> editsFor(const QList<TheirChange>& changes, const QStringList& lines) {
     QList<EditorSession::Edit> edits;
     for (const TheirChange& change : changes | std::views::reverse) {
@@ -30,7 +30,7 @@ QList<EditorSession::Edit> editsFor(const QList<TheirChange>& changes, const QSt
     return edits;
 }
 
-// As if it had been left a moment ago: typed into what its file was, in one step.
+// A session that looks as if the text had been typed a moment ago, in one step, into what its file was then.
 UnsavedTexts::Text sessionOf(const SpareText& spare) {
     const auto before = EditableText::decode(spare.before).value_or(EditableText{.lines = {QString()}});
     const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(before.lines),
@@ -144,7 +144,7 @@ Task<> UnsavedTexts::write(Text text) {
     const int version = text->version;
     const auto file = copy.file;
     const bool isWritten = co_await background([file, spare = textOf(*text)]() mutable { return file->write(std::move(spare)); });
-    // It may have been saved meanwhile, or its file opened anew.
+    // The text may have been saved by now, or its file may be open in a new session.
     const auto entry = std::ranges::find_if(copies, [&](const auto& other) { return other.second.file == file; });
     if (entry == copies.end()) co_return;
     entry->second.isBeingWritten = false;
@@ -211,7 +211,7 @@ Task<> UnsavedTexts::takeUpEarlierOnes() {
     struct Taken {
         SpareCopy::Found found;
         Text text;
-        bool isGitAtWork = false;                  // what has put the files aside lives on when this program is killed
+        bool isGitAtWork = false;                  // a Git or hook that has put files aside goes on when this program is killed
     };
     const auto taken = co_await background([] {
         QList<Taken> all;
@@ -237,7 +237,7 @@ void UnsavedTexts::leaveAfterGit(const Text& text) {
             co_await sleepFor(200ms);
         afterGit.removeOne(text);
         left.append(text);
-        const auto moment = RepositoryWork::of(text->root)->keepStill();       // at its end what was left is saved
+        const auto moment = RepositoryWork::of(text->root)->keepStill();       // when this ends, texts that were left are saved
     });
 }
 

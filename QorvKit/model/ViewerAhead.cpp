@@ -26,8 +26,8 @@ QWidget* ViewerModel::writtenView() const {
 
 void ViewerModel::passKeysOn() {
     auto* view = writtenView();
-    if (!view || (isKeyboardInViewer() && !focusInside(view))) return;       // which is on its way there
-    // A text that is only read hands letters on to what lies around it.
+    if (!view || (isKeyboardInViewer() && !focusInside(view))) return;       // the keyboard is on its way to the view
+    // A text that can't be edited would pass the letters on to the views around it, where they are commands.
     editor || isKeyboardInViewer() ? keysAhead.passOn(*view) : keysAhead.drop();
 }
 
@@ -49,9 +49,9 @@ QList<DiffRequest> ViewerModel::awaitedFiles() const {
     return files;
 }
 
-// Before the next file is loaded. A viewer that nobody sees finishes the one that is left.
+// Finishes what was typed for the file that is left. If its text is not there yet, a viewer that nobody sees waits for it.
 void ViewerModel::leaveKeys() {
-    if (editor && container && !keysAhead.isEmpty()) {     // its live view has still to come
+    if (editor && container && !keysAhead.isEmpty()) {     // the text is there, but not yet the live view
         placeCaretInSight();
         keysAhead.passOn(*container->canvas);
     }
@@ -76,7 +76,7 @@ void ViewerModel::leaveKeys() {
 
 Task<> ViewerModel::finishUnseen() {
     co_await until([this] { return !*isLoading; });
-    const auto live = std::make_unique<MarkdownView>();    // which goes on with lists, and more
+    const auto live = std::make_unique<MarkdownView>();    // in a live view Return goes on with a list, and the like
     live->resize(container->size());
     if (!markdown->showsSource()) markdown->attach(*live);
     passKeysOn();
@@ -87,7 +87,7 @@ Task<> ViewerModel::finishUnseen() {
     close();
 }
 
-// Whoever comes back before his file is there goes on in it.
+// When the user comes back before the file is there, this viewer takes over again.
 void ViewerModel::takeKeysBack() {
     const auto isIt = [this](const auto& viewer) {
         const auto& other = viewer->request.peek();

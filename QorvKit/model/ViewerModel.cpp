@@ -28,7 +28,7 @@ bool isNew(const DiffRequest& request) {
     return request.kind == FileChange::Kind::added || request.kind == FileChange::Kind::untracked;
 }
 
-// The same two texts: what may still differ is what the list says about the file.
+// Whether both compare the same two texts. They may still differ in what the list says about the file.
 bool comparesSameTexts(const DiffRequest& a, const DiffRequest& b) {
     return std::holds_alternative<DiffRequest::Worktree>(a.source) && a.source == b.source && a.oldPath == b.oldPath &&
            isNew(a) == isNew(b) && a.indexVersion == b.indexVersion && a.ignoreWhitespace == b.ignoreWhitespace;
@@ -69,24 +69,26 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LinePosition> p
         pendingPlace = place;
         return;
     }
-    // Every refresh asks again for the file that is being edited, perhaps from another list. Its text stays as it is, but for a
-    // conflict, which comes and goes with a bar of its own.
+    // Each refresh asks for the shown file again, perhaps from another list. While it is being edited its text is not loaded
+    // anew, unless a conflict begins or ends, which is shown in another way.
     const bool keepsText = !isLoading && isEdited(next.root, next.path);
-    const bool isSettled = *request && request->showsConflict() && isFile(next);         // and no longer a change
-    // Taken back to the last letter: the list no longer has it, and there is nothing to compare.
+    // The conflict is settled, and the file no longer differs.
+    const bool isSettled = *request && request->showsConflict() && isFile(next);
+    // Everything typed was undone, so the file no longer differs from the last commit.
     const bool isAsBefore = keepsText && isFile(next) && !isFile(**request) && editsMatchBase();
     if (isAsBefore) return open(next, place, true);
     const bool comesIntoConflict = keepsText && next.showsConflict() && isFile(**request) && !editor->isDirty();
     if (!keepsText || isSettled || comesIntoConflict) return open(next, place, keepPosition && !comesIntoConflict);
     if (!isFile(**request) && comparesSameTexts(**request, next)) {
-        std::tie(document->leftTitle, document->rightTitle) = next.titles();           // "Result" is no longer one
+        // The title may have been "Result", as in a conflict.
+        std::tie(document->leftTitle, document->rightTitle) = next.titles();
         request.set(next);
         shown.set(next);
         updateRevertButtons();
         documentChanged();
     }
-    // A text alone stays so while somebody types in it; but another version of it can be looked at. And nothing is loaded in the
-    // middle of a word, nor while the files are not what the user has: the next refresh asks again.
+    // A file that was opened as a text alone stays so while somebody types in it, unless another version of it is asked for. And
+    // nothing is loaded in the middle of a word, nor while the repository is still: the next refresh asks again.
     const bool isAlone = isFile(**request) && editor->version > 0 && std::holds_alternative<DiffRequest::Worktree>(next.source);
     const bool isInterrupted = editor->marked || RepositoryWork::of(next.root)->isStill();
     if (!isFile(next) && *request != next && !isAlone && !isInterrupted) return open(next, place, keepPosition);
@@ -96,7 +98,8 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LinePosition> p
 
 void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> place, bool keepPosition) {
     const bool isOther = !*request || (*request)->root != next.root || (*request)->path != next.path;
-    const bool isMoved = isOther && editor && editor->root == next.root && editor->path == next.path;   // somebody types on in it
+    // The file got another name while somebody types in it.
+    const bool isMoved = isOther && editor && editor->root == next.root && editor->path == next.path;
     if (isOther && !isMoved) leaveKeys();
     typed->saveUnasked();
     request.set(next);
@@ -105,14 +108,14 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
         returnsToPlace = false;
     } else if (isOther) {
         keepPlace();
-        endEditing();                              // nobody means the old text any more, though it still shows
+        endEditing();  // what is typed from now on is not meant for the old text, though that still shows
         wantsToEdit = false;
         takeKeysBack();
         SSHConnection::tryAgain(next.root);
     }
     pendingPlace = place;
     isLoading.set(true);
-    if (isOther && !isMoved) keepKeys();           // Return may begin to edit what is on its way
+    if (isOther && !isMoved) keepKeys();           // Return in a list opens a file to be edited, and its user types on
     const EditLimits limits = EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()));
     const auto savedBefore = editor ? std::optional(editor->savedVersion) : std::nullopt;
     loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition = keepPosition || isMoved,
@@ -121,7 +124,7 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
         const Loaded loaded = co_await background([next, limits, isTypedIn] {
             if (isTypedIn) isThereSoon(next.root.child(next.path));
             const double start = seconds();
-            // Taken first: whatever changes the file while it is read makes the next check look again.
+            // Before the file is read: if it changes in between, the next look finds another stamp, and loads it again.
             const QString stamp = HostFiles::stamp(next.path, next.root);
             const auto host = next.root.sshTarget();
             const int failures = host ? SSHConnection::connection(*host).failures() : 0;
@@ -129,14 +132,14 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
             const bool isLarge = loaded.document->left->lineCount() + loaded.document->right->lineCount() > 10'000;
             if (isLarge) loaded.document = freedOnWorker(loaded.document);
             if (next.showsConflict()) loaded.conflict = Git::conflict(next.path, next.root);
-            // What was loaded without all of its answers is not known to be current.
+            // If the host has not answered every question, the document may be incomplete, and the next look loads it again.
             const auto* message = std::get_if<DiffDocument::Message>(&loaded.document->content);
             const bool hasFailed = message && message->isFailure;
             if (host && (hasFailed || SSHConnection::connection(*host).failures() != failures)) loaded.stamp = "unknown";
             loaded.document->loadMilliseconds = (seconds() - start) * 1000;
             return loaded;
         });
-        // It may have been read before what was typed meanwhile was saved, and would take that for deleted.
+        // The file may have been read before the last typed words were saved, and would seem to lack them.
         if (typedIn && typedIn == editor && isShown(*editor) && editor->savedVersion != savedBefore) co_return reload();
         signature = signatureOf(loaded.stamp, base);
         loadedStamp = base;
@@ -161,10 +164,12 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
         typed->saveUnasked();
     }
 
-    // What was asked for last may never have been shown: the list found out more while it was loading.
+    // The document that shows may be older than the last request: the list may have asked for the same file once more while that
+    // was loading.
     const bool isSameFile = keepPosition && *shown && shown->root == request->root && shown->path == request->path;
     const bool stays = isSameFile && document->isText();
-    // For a moment there may be no text to show, say while a commit lacks its other side. He comes back to where he was.
+    // There may be no text for a moment, say while a commit has not loaded its other side. The place in the old text is kept for
+    // when it is back.
     if (stays && !next->isText()) keepPlace();
     returnsToPlace |= isSameFile && !document->isText();
     const Places places = stays ? placesIn(*next, selection) : Places{selection};
@@ -195,24 +200,25 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
         if (places.seen) container->canvas->showLineAt(places.seen->first, places.seen->second);
         goOnTyping();
     }
-    // Source and rendered text read differently, so each has hits of its own.
+    // The matches differ between the source and the rendered text.
     stays && markdown->mode.peek() == modeBefore ? find->searchAgain() : find->searchAnew();
     documentChanged();
 }
 
-// Before anybody hears of the next text or of its mode: who does asks the canvas about it.
+// Comes before anybody hears of the new document or mode, since those who do ask the canvas about it.
 void ViewerModel::showOnCanvas(bool stays) {
     if (container) container->show(*document, canvasMode(markdown->modeOfShown()), stays);
     markdown->followShown();
 }
 
-// Of the shown text, in the one that comes for it. Neither is typed in meanwhile.
+// The places of the selection and of what is in sight, in the text that replaces the shown one.
 ViewerModel::Places ViewerModel::placesIn(const DiffDocument& next,
                                           const std::optional<EditorSession::Selection>& selection) const {
     const QStringList& before = document->right->lines;
     const QStringList& after = next.right->lines;
-    if (!next.isText() || before.isEmpty() || after.isEmpty()) return {selection};         // a file that is gone has no line
-    // Nobody waits for a long text that is only read: there the line with the same number has to do.
+    // An empty side, as of a deleted file, has no place.
+    if (!next.isText() || before.isEmpty() || after.isEmpty()) return {selection};
+    // In a long text that nobody edits, the same line number has to do: to compare both versions takes too long.
     std::optional<TextVersions> versions;
     if (selection || before.size() + after.size() < 40'000) versions.emplace(before, after);
     const auto now = [&](TextPosition at) {
@@ -230,7 +236,7 @@ ViewerModel::Places ViewerModel::placesIn(const DiffDocument& next,
     return places;
 }
 
-// Who has turned from a text that is only read to one that can be edited types where he looks.
+// If the user wants to edit, and this text can be edited, what he types goes where he looks.
 void ViewerModel::goOnTyping() {
     if (!container) return;
     if (wantsToEdit) placeCaretInSight();
@@ -316,10 +322,10 @@ void ViewerModel::land() {
         const int row = canvas.hunkRows.value(hunk);
         if (visibleRowCount() / 3 < row) container->scrollToRow(row, false, 0.2);
         if (markdown->view) markdown->view->text->revealLine(document->hunks[hunk].rightStart);
-    } else if (!canvas.editorSelection() && (markdown->showsSource() || isBlank)) {    // who only reads has no caret
+    } else if (!canvas.editorSelection() && (markdown->showsSource() || isBlank)) {    // a text that is only read has no caret
         canvas.placeCaret(0, 0);
     }
-    if (wantsToEdit && markdown->showsSource()) placeCaretInSight();       // he may have left it without a caret
+    if (wantsToEdit && markdown->showsSource()) placeCaretInSight();       // there may have been no caret when he left the file
     passKeysOn();
 }
 
@@ -366,10 +372,10 @@ void ViewerModel::showLine(int line, double fraction) {
 void ViewerModel::noteLookedElsewhere() { detachedFromFocus = true; }
 
 void ViewerModel::focus() {
-    if (!wantsToEdit) keysAhead.drop();            // what is typed before that is for nobody
-    wantsToEdit = isLoading || editor;             // nobody means a text that comes instead of one that is only read
+    if (!wantsToEdit) keysAhead.drop();            // what was typed before was not meant for this file
+    wantsToEdit = isLoading || editor;             // if this text can't be edited, the wish to edit doesn't hold for the next one
     if (editor) editor->isReading = false;
-    if (container && markdown->showsSource()) placeCaretInSight();         // else nothing takes the letters
+    if (container && markdown->showsSource()) placeCaretInSight();         // without a caret the letters would go nowhere
     focusToRead();
     keepKeys();
 }

@@ -28,7 +28,8 @@ namespace qorv {
 
 namespace {
 
-// Waits until another program has written all of its text. One that never stops is taken as it is.
+// Reads a file that another program may just be writing, and waits until that is complete. If the program never stops, takes the
+// file as it is.
 SideBytes readWhole(const Location& file, const QByteArray& known, qint64 limit) {
     for (int looks = 1;; ++looks) {
         SideBytes found = readWorkingFile(file, LinkContents::None, limit);
@@ -47,8 +48,8 @@ QString ViewerModel::signatureOf(const QString& fileStamp, const std::optional<Q
 }
 
 void ViewerModel::refresh(const std::optional<QString>& stamp) {
-    setBaseStamp(stamp);                           // what is loaded from now on is loaded for it
-    // The host may have answered to the list. One that has refused the text would only refuse it again.
+    setBaseStamp(stamp);                           // documents from now on are loaded for this other side
+    // The status has come, so the host answers again, and may take texts that could not be sent to it.
     typed->askHostAgain();
     lookAtFile();
     if (markdown->view) markdown->view->text->lookAtPictures();
@@ -56,9 +57,9 @@ void ViewerModel::refresh(const std::optional<QString>& stamp) {
 
 void ViewerModel::lookAtFile() {
     if (!*request || std::holds_alternative<DiffRequest::Commit>(request->source)) return;
-    wasToLook = isLoading;                         // it may have been read before it changed
+    wasToLook = isLoading;                         // the file may have changed after it was read: look again when it is loaded
     if (wasToLook) return;
-    // The end of either leads here again.
+    // When the write or the work of Git has ended, this is called again.
     const auto isMoving = [this] { return typed->isBeingWritten() || RepositoryWork::of(request.peek()->root)->isStill(); };
     if (isMoving()) return;
     spawn(weak_from_this(), [this, isMoving, shown = *request.peek()]() -> Task<> {
@@ -68,7 +69,7 @@ void ViewerModel::lookAtFile() {
         const QString now = signatureOf(stamp, baseStamp.peek());
         if (now == signature) co_return;
         if (!editor) co_return reload();
-        // Not in the middle of a word: saving it leads here again, as the next refresh does.
+        // Not while a word is being composed. When it is saved, this is called again.
         if (editor->marked || typed->isOnItsWay()) co_return;
 
         const auto session = editor;
@@ -81,7 +82,8 @@ void ViewerModel::lookAtFile() {
             if (isTypedIn) isThereSoon(file);
             const SideBytes found = readWhole(file, bytes, std::max(mostEditedBytes, qint64(bytes.size())));
             const QByteArray fingerprint = sha256Digest(found.bytes);
-            // A hook in a terminal may have begun a moment ago, and nobody knows yet. It brings the text back.
+            // Git in a terminal may have put the text aside a moment ago, before `GitElsewhere` has noticed. It will bring it
+            // back.
             const bool isAside = fingerprint != known && (Git::filesAside(root) == Git::FilesAside::Yes ||
                                                           (isGoingOn && Git::beforeStash(shown.path, bytes, found.bytes, root)));
             return std::tuple(found, fingerprint, isAside);
@@ -104,7 +106,7 @@ void ViewerModel::compareWithDisk(const SideBytes& onDisk, const QByteArray& fin
         else if (typed->save() != TextState::refused)
             reload();
     } else if (LostAnswers::explains(editor->root.child(editor->path), onDisk.bytes)) {
-        editor->confirmWrite(onDisk.bytes);        // our own, which has arrived after all
+        editor->confirmWrite(onDisk.bytes);        // it is our own text, which has arrived after all
         editor->revertToConfirmed();
         signature = now;
         typed->saveUnasked();

@@ -27,7 +27,7 @@ void ViewerModel::stepDifference(int direction) {
     }
 }
 
-// From the focused change, or from what is in sight once the user has looked elsewhere.
+// The next change, counted from the focused one. If the user has scrolled away from that, counted from what is in sight.
 std::optional<int> ViewerModel::nextChange(int direction) const {
     if (!container || !*document || !document->isText() || document->hunks.isEmpty()) return {};
     const int count = int(document->hunks.size());
@@ -59,7 +59,7 @@ static QString toldTick(Inclusion tick) {
     return say("not ticked", "未勾选");
 }
 
-// What stood there and what stands there now, since a reader comes past the removed lines nowhere else.
+// What a screen reader says of a change: its old lines, which are read out nowhere else, and its new ones.
 static QString toldChange(int index, const DiffDocument& document, const std::optional<CommitTicks>& ticks) {
     static constexpr int most = 5;
     const auto& hunk = document.hunks[index];
@@ -108,7 +108,7 @@ void ViewerModel::findFocusedHunk() {
 
 int ViewerModel::topRow() const { return container->canvas->rowAtY(container->canvas->scrollOrigin.y()); }
 
-// The first press at the end only tells what a second one does.
+// At the last change, the first press only tells that a second one opens the next file.
 void ViewerModel::stepPastEdge(int direction) {
     const bool back = direction < 0;
     const bool again = armed && armed->direction == direction && seconds() - armed->time < secondPress;
@@ -124,7 +124,7 @@ void ViewerModel::stepPastEdge(int direction) {
                             : say("Last change · press %1 again for the next file", "已是最后一处变更 · 再按 %1 进入下一个文件"),
                        keys));
     } else if (const bool edits = isToBeEdited(); stepToNeighbourFile(direction)) {
-        if (edits) focus();                        // and goes on to do so
+        if (edits) focus();                        // the next file is edited as well
     } else {
         toast(back ? say("Already at the first file", "已经是第一个文件") : say("No more changed files", "没有更多变更文件了"));
     }
@@ -135,7 +135,7 @@ void ViewerModel::stepFile(int direction) {
     if (onStepFile && onStepFile(direction) && edits) focus();
 }
 
-// Also when somebody steps on before the file has come.
+// Also true while a file is loading that the user wants to edit: he may step on before it is there.
 bool ViewerModel::isToBeEdited() const { return isBeingEdited() || (isLoading && wantsToEdit && isKeyboardInViewer()); }
 
 bool ViewerModel::stepToNeighbourFile(int direction) {

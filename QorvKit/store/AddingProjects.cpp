@@ -25,7 +25,7 @@ namespace {
 struct Found {
     QList<Location> repositories;                  // in which the place lies, or which lie in it
     std::optional<Git::RepositoryProblem> problem = {};                  // why there are none
-    std::optional<Location> searched = {};         // the folder that is part of none, but may hold some
+    std::optional<Location> searched = {};         // a folder that is in no repository, but may hold some
 };
 
 // Nothing: there is no such place.
@@ -34,7 +34,7 @@ std::optional<Found> look(const Location& place, int depth) {
     const bool isFolder = files::isFolder(place.path());
     const Location folder = isFolder ? place : Location::folder(parentPath(place.path()));
     const bool isInside = Git::topLevel(folder).has_value();
-    // One that Git refuses to open is what was meant, not its submodules.
+    // If Git refuses to open the repository at this place, that is what the user meant, and not a submodule in it.
     if (!isInside) {
         if (const auto problem = Git::repositoryProblem(folder)) return Found{.repositories = {}, .problem = problem};
     }

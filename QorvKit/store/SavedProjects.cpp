@@ -83,7 +83,7 @@ void restoreProjects(AppStore& store) {
     auto selected = preferences().text("selectedProject");
     auto found = std::ranges::find_if(all, [&](const auto& project) { return project->key == selected; });
     if (found == all.end()) {
-        // Perhaps a worktree that the first refresh brings back.
+        // The selected one may be a worktree, which is only found by the first refresh.
         if (selected) store.awaitedSelection = {*selected, Errand::unasked()};
         found = all.begin();
     }
@@ -97,7 +97,8 @@ void restoreProjects(AppStore& store) {
 // ---------------------------------------------------------------------------------------------------- Refreshing
 
 static void readAgain(Project& project) {
-    if (const auto host = project.url.sshTarget()) SSHConnection::connection(*host).clearFailure();        // a refused login, too
+    // Forgets a refused login, so that it is tried again.
+    if (const auto host = project.url.sshTarget()) SSHConnection::connection(*host).clearFailure();
     project.files.markStale();
     project.following.refreshForUser();
 }

@@ -96,7 +96,8 @@ QSet<int> projectIndices(const AppStore& store, const QString& query) {
         const Project& project = *store.projects->at(i);
         QStringList texts{foldForSearch(shownName(project, store))};
         if (const auto host = project.url.sshTarget()) texts.append(foldForSearch(host->address()));
-        // The folders that it shares with what it stands under do not tell it from the others there.
+        // A repository is found by the folders in its path, but not by those that it shares with the one above it: all others
+        // below that have them, too.
         if (parents[i]) {
             const QString above = store.projects->at(*parents[i])->key + '/';
             if (!project.worktreeOf && project.key.startsWith(above)) texts.append(foldForSearch(project.key.mid(above.size())));
@@ -169,7 +170,7 @@ void moveProject(AppStore& store, const Project& project, int offset) {
 
 // ---------------------------------------------------------------------------------------------------- Collapsed and set aside
 
-// Whatever changes which lines are seen ends here.
+// To be called after every change of the lines that can be seen.
 static void sidebarChanged(AppStore& store) {
     updateDormancy(store);
     SavedProjects::saveProjects(store);
@@ -180,7 +181,7 @@ void toggleProjectCollapsed(AppStore& store, Project& project) {
     const bool collapses = !collapsed.remove(project.key);
     if (collapses) collapsed.insert(project.key);
     store.collapsedProjects.set(collapsed);
-    // The selection must not hide below it.
+    // If the selected project would be hidden, this one is selected instead.
     if (auto* selected = store.selectedProject(); collapses && selected) {
         if (ProjectTree::descendants(indexOf(store, project.id), projectNesting(store)).contains(indexOf(store, selected->id)))
             Viewing::select(store, project);
@@ -228,7 +229,7 @@ void revealInSidebar(AppStore& store, const Project& project) {
     const int index = indexOf(store, project.id);
     if (index < 0) return;
     QSet<QString> above;
-    QString line = project.key;                    // the top one that it stands under
+    QString line = project.key;                    // becomes the line at the top under which the project stands
     for (int parent : ProjectTree::ancestors(index, projectNesting(store))) {
         line = store.projects.peek()[parent]->key;
         above.insert(line);

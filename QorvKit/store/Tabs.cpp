@@ -164,7 +164,7 @@ static void removeRepositories(AppStore& store, const TopTab& tab) {
 bool restoreRemovedProjects(AppStore& store, QList<RemovedProject> removed, const Location& selecting) {
     std::ranges::sort(removed, {}, &RemovedProject::index);
     for (const auto& [location, index] : removed) {
-        if (AddingProjects::listedProject(store, location)) continue;    // the user was faster
+        if (AddingProjects::listedProject(store, location)) continue;    // the user has added it again himself
         AddingProjects::addProject(store, location);
         store.projects.modify([&](auto& all) { all.move(all.size() - 1, std::min<qsizetype>(index, all.size() - 1)); });
     }

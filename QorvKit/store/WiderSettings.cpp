@@ -44,7 +44,7 @@ void toggleIgnoredFiles(AppStore& store) {
     store.settings.projects.showIgnoredFiles.set(!store.settings.projects.showIgnoredFiles.peek());
 }
 
-// What a window and its projects obey, whichever window has changed it.
+// Applies the preferences that a window and its projects depend on, whichever window has changed them.
 void followSettings(AppStore& store) {
     struct Wanted {
         bool staging, ignored;

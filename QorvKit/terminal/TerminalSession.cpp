@@ -44,8 +44,8 @@ TerminalSession::TerminalSession(std::optional<QUuid> project, Location director
 
 QString TerminalSession::subtitle() const { return *title == *processName ? QString() : *title; }
 
-// What is selected and the row scrolled to stay with their text. The alternate screen's program draws it anew, and a block whose
-// lines are wrapped elsewhere is none any more.
+// Resizes the text, and keeps the selection and the scrolled place with it. But not on the alternate screen, whose program draws
+// everything anew, and not for a selected block, whose lines may be wrapped elsewhere.
 void TerminalSession::resizeText(int rows, int columns) {
     const Screen& screen = emulator.screen();
     if (rows == screen.rows() && columns == screen.columns()) return;
@@ -165,7 +165,8 @@ void TerminalSession::clear() {
     type("\f");
 }
 
-// Other than the one we started. `exec vim` puts an editor into the place of the shell itself, `exec fish` only another shell.
+// The program in front, if it is another one than the shell that we have started. `exec vim` puts an editor in the place of the
+// shell itself, `exec fish` only another shell.
 QString TerminalSession::programInFront() const {
     QString program = command ? pty->companionProgram() : QString();
     if (program.isEmpty()) program = pty->foregroundProgram();

@@ -40,7 +40,7 @@ Tips holding(const QByteArray& commit, Tips tips, const Location& repo) {
     return tips;
 }
 
-// Whether any of these has the commit in its latest history. Git comes to it early, since it is newer than they are.
+// Whether one of these branches has the commit. Git finds out quickly, since the commit is newer than they are.
 bool areAbove(const QByteArray& commit, const Tips& tips, const Location& repo) {
     if (tips.empty()) return false;
     QByteArray question;
@@ -68,7 +68,7 @@ Tips tipsHolding(const QString& revision, const QStringList& folders, const Loca
     Tips found = holding(commit, recent, repo);
     if (!found.empty() || recent.size() == all.size()) return found;
 
-    // On none at all, or made by a clock that was wrong.
+    // The commit is on no branch at all, or was made on a computer whose clock was wrong.
     QStringList reach = {"rev-list", "--max-count=1", revision, "--not"};
     for (const QString& folder : folders) reach.append("--glob=" + folder);
     return runData(reach + QStringList("--"), repo).isEmpty() ? holding(commit, all, repo) : Tips();

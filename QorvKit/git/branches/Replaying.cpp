@@ -71,7 +71,7 @@ QStringList commitsToPick(const QStringList& commits, const Location& repo) {
     QStringList toPick;
     QSet<QString> compared, picked;
     for (const QString& newest : missing) {
-        if (compared.contains(newest)) continue;             // usually all are of one line, and the first answer tells of all
+        if (compared.contains(newest)) continue;  // usually all commits are in one line, and the first answer tells of all
         const QByteArray output = runData(
             {"rev-list", "--cherry-mark", "--right-only", "HEAD..." + newest, "--not", missing.last() + "^@", "--"}, repo);
         for (const QByteArrayView line : records(output, '\n')) {
@@ -113,7 +113,7 @@ bool isOnTopOf(const QString& onto, const Location& repo) {
 
 HeadMove rebase(const QString& onto, bool autostash, const Location& repo) {
     checkRevisions({onto});
-    if (isOnTopOf(onto, repo)) {                   // Git would want local changes out of the way first
+    if (isOnTopOf(onto, repo)) {                   // Git would refuse because of local changes, though there is nothing to do
         const QString head = headCommit(repo);
         return {.branch = currentBranch(repo), .before = head, .after = head};
     }

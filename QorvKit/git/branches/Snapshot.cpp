@@ -72,7 +72,8 @@ EditedFiles editsIn(const QString& stash, const Location& repo) {
     for (const auto& [path, change] : WorkingTree::changesBetween(stash + "^1", stash + "^2", repo).asKeyValueRange()) {
         files.base.insert(path, change.from);
         files.staged.insert(path, change.to);
-        if (!files.edited.contains(path)) files.edited.insert(path, change.from);      // taken back since it was staged
+        // It was staged, and taken back on the disk since.
+        if (!files.edited.contains(path)) files.edited.insert(path, change.from);
     }
     const auto fresh = resolveCommit(stash + "^3", repo);
     if (!fresh) return files;

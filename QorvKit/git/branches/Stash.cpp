@@ -79,7 +79,7 @@ StashEntry locate(const StashEntry& entry, const Location& repo) {
     throw WorkingTree::Failure{{say("That stash is no longer in the list.", "这个贮藏已经不在列表里了。")}};
 }
 
-// They lie in a commit of their own, which holds nothing else.
+// Git keeps the new files of a stash in a commit that has nothing else.
 QList<FileChange> untrackedFiles(const StashEntry& entry, const Location& repo) {
     if (!entry.untracked) return {};
     QList<FileChange> files = changesSince(emptyTree(*entry.untracked), entry.untracked, repo);
@@ -89,14 +89,15 @@ QList<FileChange> untrackedFiles(const StashEntry& entry, const Location& repo) 
 
 }  // namespace
 
-// Where another program holds the index, `git stash` does nothing, and says nothing, or later versions no reason.
+// Makes a stash. While another program locks the index, `git stash` does nothing and says nothing, or in later versions no
+// reason.
 static void push(const QStringList& command, const QList<StashEntry>& before, const Location& repo) {
     try {
         runData(command, repo);
     } catch (const Failure& failure) {
         const bool hasReason = failure.isOutput && !says(failure.text, Said::indexNotWritten);
         if (hasReason || stashes(repo) != before) throw;
-        runData({"update-index", "--force-write-index"}, repo);          // waits for it, or tells why it cannot be written
+        runData({"update-index", "--force-write-index"}, repo);          // waits for the lock, or fails with the reason
         runData(command, repo);
     }
 }
@@ -118,7 +119,8 @@ std::optional<StashEntry> stash(const QString& message, bool includeUntracked, c
     return isNew ? std::optional(after.first()) : std::nullopt;
 }
 
-// Git brings new files back first. Where it then refuses the others, they would stay, and be in the way next time.
+// Applies a stash or changes nothing: Git writes new files first, and if it then refuses the others, the new ones would be in the
+// way next time.
 static void applyWhole(const QString& stash, const Location& repo) {
     // Most stashes have no new files.
     const QStringList fresh =
@@ -132,7 +134,8 @@ static void applyWhole(const QString& stash, const Location& repo) {
     }
 }
 
-// Git stages new files itself, as they are on the disk: renamed ones with what came in under the old name.
+// Git has staged the new files of the stash as they are on the disk; renamed ones got what has come in under the old name. These
+// stay as they are.
 static void keepAsGitAdded(WorkingTree::IndexEntryMap& again, const QString& stash, const Location& repo) {
     const auto added = WorkingTree::indexEntries(again.keys(), repo);
     const auto edited = WorkingTree::changesBetween(stash + "^2", stash, repo);
@@ -142,7 +145,7 @@ static void keepAsGitAdded(WorkingTree::IndexEntryMap& again, const QString& sta
     });
 }
 
-// Git's own way to stage again what was staged, `--index`, forgets what the user has staged since.
+// Applies a stash and stages again what was staged. Git's own `--index` would forget what the user has staged since.
 void bringBack(const QString& stash, const Location& repo) {
     const AnnouncedAside aside(repo);
     const auto staged = WorkingTree::changesBetween(stash + "^1", stash + "^2", repo);

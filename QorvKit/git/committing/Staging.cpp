@@ -27,7 +27,7 @@ QString modeOutsideIndex(const FileChange& change, const Location& repo) {
     return onDisk && onDisk->executable ? "100755" : "100644";
 }
 
-// Whether the other half of the file has them: they were picked twice before the viewer could show it.
+// The lines are staged (or unstaged) already, since they were picked twice before the viewer had shown the first time.
 bool haveMoved(const QSet<ChangeLine>& lines, FileChange change, const Location& repo) {
     const bool unstages = change.stage == FileChange::Stage::staged;
     change.stage = unstages ? FileChange::Stage::unstaged : FileChange::Stage::staged;
@@ -51,7 +51,7 @@ QStringList touchedPaths(const QList<FileChange>& changes) {
     };
     for (const FileChange& change : changes) {
         add(change.path);
-        if (change.oldPath) add(*change.oldPath);        // also when it is deleted by now
+        if (change.oldPath) add(*change.oldPath);        // also where the old name is staged as deleted
     }
     return paths;
 }

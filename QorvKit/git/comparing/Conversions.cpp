@@ -34,14 +34,15 @@ bool convertsLineEndings(const QString& path, const Location& repo) {
     return setting == "input" || setting == "true" || setting == "yes" || setting == "on" || setting == "1";
 }
 
-// Git writes the same name at each place, and has it for no change.
+// "$Id$" expanded as on the disk: Git writes the same id at each place, and doesn't count it as a change.
 static QByteArray withIDOnDisk(const QByteArray& stored, const QByteArray& onDisk, const QString& path, const Location& repo) {
     const qsizetype start = onDisk.indexOf("$Id: "), end = start < 0 ? -1 : onDisk.indexOf('$', start + 1);
     if (end < 0 || !stored.contains("$Id$") || !conversionsOf(path, repo).expands) return stored;
     return QByteArray(stored).replace("$Id$", onDisk.sliced(start, end + 1 - start));
 }
 
-// Git has not kept how a line of a file with both endings ended on disk: most likely like the line in its place now, or above it.
+// The line with the ending that it probably had on the disk, in a file with both endings. Git doesn't store that, so the line in
+// its place now tells, or the one above.
 static QByteArray withEndingOnDisk(QByteArrayView stored, int line, const Hunk& hunk, const QList<QByteArrayView>& onDisk) {
     int like = std::min(hunk.rightStart + line - hunk.leftStart, hunk.rightEnd() - 1);
     if (like > 0 && !onDisk[like].endsWith('\n')) like--;

@@ -17,7 +17,7 @@ struct Conversions {
     bool operator==(const Conversions&) const = default;
 };
 Conversions conversionsOf(const QString& path, const Location& repo);
-// The same for whoever asks more in one exchange with a host.
+// The same question as a part of a larger one to a host.
 QStringList questionForConversions(const QString& path);
 Conversions conversionsIn(QByteArrayView answer);
 

@@ -68,7 +68,8 @@ Document loadFile(const DiffRequest& request, const EditLimits& limits) {
     if (side.state == SideBytes::State::failed) return failed(say("The file could not be read", "无法读取文件"), request, side.problem);
     if (!side.exists()) {
         if (const auto commit = submoduleAt(request)) return message(say("Submodule", "子模块"), *commit);
-        const SideBytes link = readWorkingFile(file, LinkContents::Path, limitFor(request.path));   // to a folder, or to nothing
+        // A link to a folder, or to nothing.
+        const SideBytes link = readWorkingFile(file, LinkContents::Path, limitFor(request.path));
         if (link.exists()) return message(say("Symbolic link", "符号链接"), shownPath(pathFromBytes(link.bytes)));
         return message(say("File not found", "文件不存在"), request.path);
     }
@@ -181,7 +182,8 @@ Document failed(const DiffRequest& request, const QString& reason = {}) {
     return failed(say("Could not compute diff", "无法计算差异"), request, reason);
 }
 
-// What would be on the disk had Git stored the file and written it again. None: the same as now.
+// The file as it would be on the disk if Git had stored it and written it again, without what a filter strips. None: the same as
+// now.
 std::optional<QByteArray> withoutStripped(const QByteArray& onDisk, const DiffRequest& request) {
     const QString path = "--path=" + request.path;
     const QString object = Git::run({"hash-object", "-w", "--stdin", path}, request.root, {.input = onDisk}).trimmed();
@@ -283,7 +285,7 @@ std::optional<QString> submoduleChange(const DiffRequest& request) {
 struct Sides {
     SideBytes left = {}, right = {};
     Git::Conversions conversions = {};             // of the file in the working tree
-    std::unique_ptr<Git::EarlyDiff> early = {};    // none: the texts have to be here first, or are not to be compared
+    std::unique_ptr<Git::EarlyDiff> early = {};    // none: both texts are needed first, or won't be compared
 };
 
 std::unique_ptr<Git::EarlyDiff> beginToCompare(const DiffRequest& request, const Comparison& comparison, qint64 size) {
@@ -322,7 +324,8 @@ Sides readWithWorkingFile(const DiffRequest& request, const Comparison& comparis
     return sides;
 }
 
-// Both commits of a submodule in conflict, by their subjects where it has fetched them. None: it is none.
+// Both commits of a submodule in conflict, with their subjects if it has fetched them. None: it is no submodule, or not in
+// conflict.
 std::optional<QString> submoduleConflict(const DiffRequest& request) {
     const Git::ConflictSides sides = quietly([&] { return Git::conflictSides(request.path, request.root); });
     const auto described = [&](const QString& title, const std::optional<QString>& side) -> QString {
@@ -341,7 +344,7 @@ Document nothingOnEitherSide(const DiffRequest& request) {
     if (request.showsConflict())
         if (const auto conflict = submoduleConflict(request)) return message(say("Submodule", "子模块"), *conflict);
     if (const auto change = submoduleChange(request)) return message(say("Submodule", "子模块"), *change);
-    if (request.path.endsWith('/')) {              // so Git lists it
+    if (request.path.endsWith('/')) {              // Git lists a repository inside this one like that
         return message(say("A repository of its own", "一个独立的仓库"),
                        say("A commit here holds only the hash of its latest commit, none of its files.",
                            "在这里提交只会记录它最新提交的哈希，不包含它的文件。"));
@@ -360,19 +363,19 @@ Document compare(const DiffRequest& request, const Comparison& comparison, const
         if (WorkingTree::isSkipped(state.value(request.path)))
             right = readBlob(":0", request.path, request.root, limitFor(request.path));
     }
-    // Where a pointer lies on the disk as well, it is what is edited.
+    // If the pointer itself is on the disk, that is what the user edits.
     const bool isLarge = isWorkingFile ? isPointer(left) && !isPointer(right) : isPointer(left) || isPointer(right);
     if (isLarge) {
         left = withLargeFile(left, request.root, limitFor(comparison.left.path));
         right = withLargeFile(right, request.root, limitFor(request.path));
-        early.reset();                             // it compares the pointers
+        early.reset();                             // it has compared the pointers
     }
     for (const SideBytes& side : {left, right}) {
         if (side.state == State::failed) return failed(request, side.problem);
         if (side.state == State::elsewhere) return message(say("Lies on the server only", "内容只在服务器上"), byteCountText(side.size));
     }
     if (!left.exists() && !right.exists()) return nothingOnEitherSide(request);
-    // Shown as if it had never been there, the other side would be one big change, and reverting that would empty the file.
+    // Without the missing side the whole file would show as one change, and reverting that would empty it.
     if (comparison.left.isMissing(left) || comparison.right.isMissing(right)) return failed(request);
     // Git may keep a file in another form. Reverting a change would write that to the disk.
     const bool areRead = isWorkingFile && left.state == State::read && right.state == State::read;
@@ -380,7 +383,7 @@ Document compare(const DiffRequest& request, const Comparison& comparison, const
         const auto& [revision, path, exists, mustExist] = comparison.left;
         left = readBlobForDisk(revision, path, request.path, request.root, limitFor(path)).value_or(left);
     }
-    // And what a filter strips on the way into Git is no change.
+    // What a filter strips when Git stores the file doesn't count as a change.
     auto form = conversions.filters || conversions.recodes ? DiffDocument::Form::converted : DiffDocument::Form::kept;
     if (areRead && !isLarge && conversions.filters && !right.isBinary()) {
         const auto rest = quietly([&] { return withoutStripped(right.bytes, request); });
@@ -393,7 +396,7 @@ Document compare(const DiffRequest& request, const Comparison& comparison, const
     bool tooLarge = left.state == State::tooLarge || right.state == State::tooLarge;
     if (isPicture(request.path) && !tooLarge)
         return std::make_shared<DiffDocument>(DiffDocument::Image{left.ifRead(), right.ifRead()});
-    // Where only the other side is no text, somebody may be writing here.
+    // If only the old version is binary, somebody may be writing a text here.
     const bool isTextNow = isWorkingFile && right.state == State::read && !right.isBinary() && !isKnownBinary(request.path);
     if (left.isBinary() && isTextNow) return loadFile(request, limits);
     if (left.isBinary() || right.isBinary() || isKnownBinary(request.path))

@@ -11,7 +11,8 @@ inline constexpr qint64 mostEditedBytes = 4 << 20;
 struct EditLimits {
     qint64 bytes = mostEditedBytes, lineBytes = 6000;          // in UTF-8
 
-    // None where a text that was typed here is beyond them already: else nobody could take away again what he has pasted.
+    // No limits if a text that was typed here is beyond them already: otherwise the user could not take away again what he has
+    // pasted.
     static EditLimits with(const QStringList& typed);
 };
 

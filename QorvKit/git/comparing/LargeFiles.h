@@ -7,7 +7,8 @@
 namespace qorv {
 
 bool isPointer(const SideBytes& kept);
-// What the pointer stands for, else the same. Nothing is fetched from a server: what is not here has the state `elsewhere`.
+// The file that the pointer stands for. What is no pointer is returned as it is. Nothing is fetched: a file that only the server
+// has gets the state `elsewhere`.
 SideBytes withLargeFile(const SideBytes& kept, const Location& repo, qint64 limit);
 
 }  // namespace qorv

@@ -25,14 +25,16 @@ int linesFound(const QStringList& part, const QStringList& whole) {
     return 0;
 }
 
-// The common ancestor stands before the line that divides the sides; what looks like its marker below belongs to a text.
+// The block, divided at this line. The common ancestor stands above it; a line below that looks like its marker belongs to a
+// text.
 ConflictBlock dividedAt(int divider, ConflictBlock block) {
     block.middle = divider;
     if (block.base > divider) block.base.reset();
     return block;
 }
 
-// At that one of the lines that may divide the sides around which their texts are found.
+// Several lines of a conflict may look like the one that divides the sides. This takes the one around which the texts of both
+// sides are found.
 ConflictBlock divided(QList<int> dividers, const ConflictBlock& block, const QStringList& lines, const ConflictTexts& texts) {
     std::ranges::stable_partition(dividers, [&](int divider) { return block.base && divider > *block.base; });
     ConflictBlock best = dividedAt(dividers.takeFirst(), block);

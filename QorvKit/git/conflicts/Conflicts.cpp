@@ -45,7 +45,7 @@ std::optional<QString> missingSide(const ConflictSides& sides) {
     return sides.ours ? say("Deleted in the incoming version", "在传入的版本中已删除") : say("Deleted in HEAD", "在 HEAD 中已删除");
 }
 
-// None: two ordinary files.
+// What kind of things are in conflict. None: ordinary files.
 std::optional<QString> kindOf(const QString& ours, const QString& theirs) {
     const auto is = [&](const QString& mode) { return ours.startsWith(mode) || theirs.startsWith(mode); };
     if (is(submodule)) return say("Both changed this submodule", "双方都改了这个子模块");
@@ -67,7 +67,7 @@ static ConflictSides sidesOf(const std::optional<QString>& entries) {
     return sides;
 }
 
-// Those that the side's own commit has under the same name.
+// Those of the files that this commit has under the same name.
 static QStringList committedOf(const QStringList& paths, const QString& commit, const Location& repo) {
     QStringList found =
         namesIn(runData(QStringList{"ls-tree", "-r", "--full-tree", "--name-only", "-z", commit, "--"} + paths, repo));
@@ -95,7 +95,7 @@ void takeSide(ConflictSide side, const QStringList& paths, const Location& repo)
         const ConflictSides sides = sidesOf(entries.value(path));
         if (sides == ConflictSides()) continue;
         const auto& version = isOurs ? sides.ours : sides.theirs;
-        // What is committed of a submodule is a name only. Its folder is the user's to update or to delete.
+        // Of a submodule only the number of a commit is stored. What is in its folder is left to the user.
         const auto& any = version ? version : sides.ours ? sides.ours : sides.theirs;
         const bool isSubmodule = any && any->startsWith(submodule);
         if (isSubmodule) submodules.insert(path, version);
@@ -114,10 +114,11 @@ void takeSide(ConflictSide side, const QStringList& paths, const Location& repo)
                 {.input = names});
     };
     if (!submodules.isEmpty()) WorkingTree::writeIndexEntries(submodules, repo);
-    // It has read names from its input only since Git 2.26.
+    // `git rm` can read names from its input only since Git 2.26.
     for (const QStringList& some : batches(deleted)) runData(QStringList{literalPathspecs, "rm", "--quiet", "--"} + some, repo);
     run({"checkout", isOurs ? "--ours" : "--theirs"}, taken);
-    // Of a file that both have renamed, Git keeps what it has joined, with markers, as the version of either side.
+    // If both sides have renamed a file, the index has the joined text with markers for both of them, so the side's version has
+    // to come from its commit.
     if (const auto commit = renamed.isEmpty() ? std::nullopt : commitOf(side, repo))
         run({"checkout", *commit}, committedOf(renamed, *commit, repo));
     if (!taken.isEmpty()) markResolved(taken, repo);
@@ -138,7 +139,7 @@ Conflict conflict(const QString& path, const Location& repo) {
             inParallel([&] { return conflictSides(path, repo); }, [&] { return mergeAttributes(path, repo); });
         if (attributes.markerLength > 0) found.texts.markerLength = attributes.markerLength;
         found.problem = missingSide(sides).or_else([&] { return kindOf(*sides.ours, *sides.theirs); });
-        // In a file that both have renamed Git makes them longer by one.
+        // If both sides have renamed a file, Git makes the markers longer by one.
         if (found.problem && !sides.base) found.texts.markerLength++;
         if (found.problem) return found;
 
@@ -152,7 +153,7 @@ Conflict conflict(const QString& path, const Location& repo) {
             found.problem = say("Both changed this file, which Git does not merge", "双方都改了这个文件，而 Git 不会合并它");
         found.texts.ours = EditableText::decodeLines(ours.bytes);
         found.texts.theirs = EditableText::decodeLines(theirs.bytes);
-    } catch (const Error&) {                       // the markers alone have to do
+    } catch (const Error&) {                       // without the texts, the markers alone tell
     }
     return found;
 }

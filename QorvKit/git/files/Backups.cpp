@@ -20,9 +20,9 @@ namespace qorv::WorkingTree {
 
 namespace {
 
-// Inside the Git directory, so that moving a file there copies nothing. Each user has a folder, since
-// several may share a repository; what comes with an unpacked one, such as a link that leads elsewhere, is
-// none. What an earlier run left behind goes after a week.
+// Makes a folder for copies inside of the Git directory, where moving a file there copies nothing. Each user has his own, since
+// several may share a repository. A folder that came with an unpacked archive is not used, nor one that is a link. What earlier
+// runs have left is deleted after a week.
 const QString undoFolderScript = R"sh(h=$(git rev-parse --git-path qorvel-undo) || exit 4
 case $h in /*|[A-Za-z]:[/\\]*) ;; *) h=$PWD/$h;; esac
 h=$h-$(id -u)
@@ -38,8 +38,8 @@ bool isUndoFolder(const QString& path) {
     return (path.startsWith('/') || hasDriveLetterPrefix(path)) && path.contains(ours);
 }
 
-// Takes the command, the folder and the paths. All items go at once; only if that fails, one by one, to find out which of them.
-// A lost connection does not stop it half-way.
+// Gets the command, the folder and the paths. Brings all items at once, and only if that fails one by one, to find out which of
+// them can't be brought. Goes on when the connection is lost.
 const QString bringFunction = R"sh(trap '' HUP
 exists() { [ -e "$1" ] || [ -L "$1" ]; }
 bring() {
@@ -72,8 +72,8 @@ Failure notCopied(const QString& path) { return {{fill(say("“%1” could not b
 
 }  // namespace
 
-// Time, checksum and size. Of a link the checksum is that of the path in it. Ordinary files are stamped together, in two
-// processes. `cksum` adds their names, so those with a line feed go alone.
+// Prints time, checksum and size of each item; of a link the checksum of the path in it. Ordinary files are done together in two
+// processes. `cksum` also prints their names, so a name with a line feed needs a call of its own.
 const QString stampFunctions = R"sh(qv_stamp() {
   if [ -L "$1" ]; then s=$(readlink -- "$1" | cksum)
   elif [ -f "$1" ]; then s=$(cksum <"$1")

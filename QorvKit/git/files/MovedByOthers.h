@@ -11,11 +11,11 @@ namespace qorv::WorkingTree {
 
 struct KnownFile {
     QString path;
-    QByteArray contents = {};                      // as last known on disk; empty: nobody knows them
+    QByteArray contents = {};                      // what it last held on the disk, if that is known
 };
 
-// The new paths by the old ones, of those that are no longer where they were. Git tells what was renamed since the commit
-// `before`; the others are found by their contents, but not on a host.
+// The new paths by the old ones, for files that are no longer where they were. Git tells what was renamed since the commit
+// `before`; other files are found by their contents, but not on a host.
 QHash<QString, QString> movedByOthers(const QList<KnownFile>& files, const std::optional<QString>& before, const RepoStatus& now,
                                       const Location& repo);
 

@@ -25,7 +25,7 @@ bool isOneItem(const QString& a, const QString& b, const Location& repo) {
     return runOnHost(fill(script, shellWords({a}), shellWords({b})), 1, repo).first() == "1";
 }
 
-// By way of another name, for disks that take "readme" and "README" for one and then see nothing to do.
+// Renames in two steps: a disk that takes "readme" and "README" for the same name would see nothing to do.
 const QString renameScript = R"sh(trap '' HUP
 exists() { [ -e "$1" ] || [ -L "$1" ]; }
 rename() {
@@ -44,7 +44,7 @@ void renameItem(const QString& from, const QString& to, const Location& repo) {
         files::moveItem(repo.child(from).path(), repo.child(to).path());
 }
 
-// Moves the entries along. Git's own command does all of it in one, but refuses a folder with a deleted file or a conflict in it.
+// Moves the item and its index entries. `git mv` would do both, but refuses a folder with a deleted file or a conflict in it.
 void moveWithEntries(const QString& from, const QString& to, const IndexEntryMap& after, const Location& repo) {
     renameItem(from, to, repo);
     try {
@@ -61,11 +61,12 @@ IndexSnapshot moveSubmodules(const QString& from, const QString& to, IndexSnapsh
     const QStringList paths = index.before.keys() + QStringList(".gitmodules");
     index.before = indexState(paths, repo);
     git({"mv"}, {from, to}, {}, repo);
-    index.after = quietly([&] { return indexState(paths, repo); });        // empty: undo finds everything changed
+    index.after = quietly([&] { return indexState(paths, repo); });  // if it fails, undo takes everything for changed by others
     return index;
 }
 
-// Deleted files that the index still has where it cannot have them beside these names: it knows no folder and file of one name.
+// Index entries that are in the way of the new names: deleted files that are still in it. The index can't hold a file and a
+// folder of the same name.
 QStringList entriesInTheWay(const QSet<QString>& names, const QString& to, const Location& repo) {
     QSet<QString> folders;
     for (const QString& name : names)

@@ -13,7 +13,7 @@ namespace qorv::WorkingTree {
 
 namespace {
 
-// A stamp says nothing of the mode.
+// Compares the modes of two files, which a stamp doesn't tell.
 const QString sameMode = R"sh(same_mode() {
   if [ -L "$1" ]; then return; fi
   if [ -x "$1" ]; then [ -x "$2" ]; else [ ! -x "$2" ]; fi
@@ -22,9 +22,9 @@ const QString sameMode = R"sh(same_mode() {
 
 // ---------------------------------------------------------------------------------------------------- One by one
 
-// Answers with a line for each call of `u`, which takes a path, its stamp after the change, the backup, whether that is the item
-// itself, and where to keep what is there now, if anywhere. It survives a lost connection, and what an
-// earlier attempt has put back counts as such.
+// `u` puts one item back, and prints a line about it. It gets the path, its stamp after the change, the backup, whether the
+// backup is the item itself, and where to keep what is there now, if anywhere. Goes on when the connection is lost. If an earlier
+// attempt has put the item back, that counts as done.
 const QString undoFunctions = R"sh(trap '' HUP
 exists() { [ -e "$1" ] || [ -L "$1" ]; }
 is_back() {
@@ -83,7 +83,7 @@ QString undoCall(const Entry& entry, const QString& keptAs) {
     return call + '\n';
 }
 
-// What is kept stays in a folder of its own, which no record names, until folders of that age are swept.
+// Versions that only this undo replaces are kept in a folder of their own. No record names it; it is deleted after a week.
 QString undoScript(const QList<Entry>& entries, const Location& root) {
     const bool keeps = std::ranges::any_of(entries, &Entry::isOnlyCopy);
     const QString folder = keeps ? hostPath(makeUndoFolder(root)) : QString();
@@ -130,11 +130,11 @@ bool haveSameBytes(const Stamp& a, const Stamp& b) { return a.checksum == b.chec
 struct Surveyed {
     const Entry* entry;
     std::optional<Stamp> now, backup;
-    bool hasSameMode = true;                       // looked up only of what reads the same
+    bool hasSameMode = true;                       // only known for files whose contents are the same
 
     bool readsAsBefore() const { return entry->backup && now && backup && haveSameBytes(*now, *backup); }
-    // What has changed since may be what an earlier attempt, whose answer got lost, has put back. None:
-    // not easily told, or unchanged.
+    // If the item has changed since, an earlier attempt may have put it back whose answer got lost. None: it has not changed, or
+    // can't be told this way.
     std::optional<Fate> fateOfChanged() const {
         if (entry->moved || now == entry->after || !now || isFolder(now)) return {};
         if (!entry->backup) return Fate{.kind = Fate::Kind::changed};
@@ -152,7 +152,7 @@ struct Surveyed {
     }
 };
 
-// Of files that read as before though somebody has written them.
+// Compares the modes of files that were written, but hold the same as before.
 void compareModes(QList<Surveyed>& all, const Location& root) {
     QList<Surveyed*> written;
     QString script = sameMode;
@@ -181,8 +181,8 @@ QList<Surveyed> survey(const QList<Entry>& entries, const Location& root) {
     return all;
 }
 
-// `put` takes the option for `mv`, the folder and the files to move there, and does nothing when one of those in their places was
-// written after $since. Renaming replaces a file in one step, but only on the same disk.
+// `put` gets an option for `mv`, a folder, and the files to move there. It does nothing if one of the files that they replace was
+// written after $since. `mv` replaces a file in one step only on the same disk.
 const QString putFunctions = R"sh(trap '' HUP
 since=$__qv_d/t
 on_one_disk() {
@@ -209,7 +209,7 @@ struct Batch {
 };
 
 QList<Batch> batches(const QList<Surveyed>& some) {
-    QMap<QString, Batch> byFolder;                 // of the backups: each has those of one folder
+    QMap<QString, Batch> byFolder;                 // the backups, by the folder that they go to
     for (const Surveyed& each : some) {
         if (!each.entry->backup) continue;
         const QString from = parentPath(hostPath(*each.entry->backup)), to = parentPath(each.entry->path);
@@ -222,8 +222,8 @@ QList<Batch> batches(const QList<Surveyed>& some) {
     return byFolder.values();
 }
 
-// A script that copies the backups and moves the copies into their places if all files still are as the survey has found them. In
-// the end it prints the stamps. What could not be put back is left as it was.
+// A script that copies the backups, and moves the copies into their places if all files are still as the survey has found them.
+// Prints the new stamps in the end. Items that it can't put back stay as they are.
 QString putScript(const QList<Surveyed>& some) {
     QStringList paths, expected, removed, copies, targets;
     for (const Surveyed& each : some) {
@@ -244,7 +244,7 @@ QString putScript(const QList<Surveyed>& some) {
     }
     const QString stamps = "qv_stamps" + shellWords(paths);
     QString script;
-    // The new times are for build tools.
+    // With new times, since build tools go by them.
     if (!copies.isEmpty()) script += fill("mkdir --%1\n%2find%1 -type f -exec touch {} +\n", shellWords(copies), copying);
     script += fill(": >\"$since\"\nif [ \"$(%1)\" = %2 ]; then\n", stamps, quoteShell(expected.join('\n')));
     if (!removed.isEmpty()) script += "rm -f --" + shellWords(removed) + '\n';
@@ -257,14 +257,15 @@ QString putScript(const QList<Surveyed>& some) {
     return script + stamps + '\n';
 }
 
-// Settles what is plain, which mostly is everything. The others have no fate yet.
+// Puts back what can be done together, which mostly is everything. Other items have no fate yet.
 QList<std::optional<Fate>> putBackTogether(const QList<Entry>& entries, const Location& root) {
     QList<std::optional<Fate>> fates(entries.size());
     const QList<Surveyed> all = survey(entries, root);
     QList<Surveyed> plain;
     QSet<QString> paths;
     for (qsizetype i = 0; i < all.size(); i++) {
-        if (paths.contains(entries[i].path)) return QList<std::optional<Fate>>(entries.size());      // their order matters
+        // Two entries of one path have to be put back in order.
+        if (paths.contains(entries[i].path)) return QList<std::optional<Fate>>(entries.size());
         paths.insert(entries[i].path);
         fates[i] = all[i].fateOfChanged();
         if (all[i].isPlain()) plain.append(all[i]);

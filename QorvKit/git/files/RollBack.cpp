@@ -49,7 +49,8 @@ void deleteFiles(const QStringList& paths, const Location& repo) {
     }
 }
 
-// What the index has of all that a roll-back changes there. Where a file comes back, Git drops staged files of a folder.
+// The index entries that a roll-back changes. Where a file comes back in place of a folder, Git also drops the staged files of
+// that folder.
 IndexEntryMap indexBefore(const QStringList& paths, const Location& repo) {
     IndexEntryMap entries = indexState(paths, repo);
     QSet<QString> missing;
@@ -64,7 +65,8 @@ IndexEntryMap indexBefore(const QStringList& paths, const Location& repo) {
     return entries;
 }
 
-// Where Git writes the files. A backup of anything else would be none.
+// The working tree, if the user's settings have it elsewhere (`core.worktree`): backups have to be made of the files that Git
+// writes.
 std::optional<Location> filesElsewhere(const Location& repo) {
     if (const auto host = repo.sshTarget()) {
         const QString script =
@@ -76,13 +78,13 @@ std::optional<Location> filesElsewhere(const Location& repo) {
     return files::sameItem(top, repo.path()) ? std::nullopt : std::optional(Location::folder(top));
 }
 
-// What lies behind a link is not the repository's: there is no such file in it.
+// Whether the path leads over a link: then the repository has no such file.
 bool isBehind(const QStringList& inTheWay, const QString& path) {
     return std::ranges::any_of(inTheWay, [&path](const QString& link) { return isInside(path, link); });
 }
 
-// Those that Git makes for files that come back. A folder that undo left behind, though empty, would keep the
-// one of an earlier step from returning to its place.
+// The folders that Git will make for files that come back. Undo has to take them away again: even an empty one would keep what an
+// earlier step has moved from returning to its place.
 QStringList missingFolders(const Record& record) {
     QSet<QString> found;
     for (const Entry& entry : record.entries) {
@@ -128,7 +130,7 @@ void change(const Plan& plan, const Record& record) {
     deleteFiles(plan.deleted, record.files());
 }
 
-// Without this part of the record, undo finds everything changed and keeps the copies.
+// If this fails, undo will take everything for changed by others, and keep the copies.
 void noteResult(Record& record, const Plan& plan) {
     const QStringList changed = plan.restored + plan.deleted, inTheWay = filesInTheWay(plan.restored, record.files());
     const QSet<QString> known(changed.begin(), changed.end());
@@ -170,7 +172,7 @@ RolledBack carryOut(const Plan& plan, const Location& repo) {
     };
     attempt([&] { change(plan, result.record); });
     attempt([&] { noteResult(result.record, plan); });
-    // Of a file that gave way to a folder there is nothing to stamp: it comes back once the folder is empty again.
+    // A file that gave way to a folder has no stamp. It comes back when the folder is empty again.
     for (const QString& folder : foldersInPlaceOf(inTheWay, plan.restored))
         if (!result.record.createdFolders.contains(folder)) result.record.createdFolders.append(folder);
     if (result.error && hasChangedNothing(result.record)) {
@@ -254,7 +256,8 @@ RolledBack rollBackByStage(const QList<FileChange>& changes, const Location& rep
 RolledBack setAside(const QList<FileChange>& changes, const Location& repo) {
     const auto withNewOnes = [](const QList<FileChange>& staged, const Location& repo) {
         Plan plan = planToHead(staged, repo);
-        const QSet<QString> files(plan.restored.begin(), plan.restored.end());         // folders give way to them as a whole
+        // A folder in the place of such a file goes as a whole.
+        const QSet<QString> files(plan.restored.begin(), plan.restored.end());
         for (const QString& path : plan.untracked)
             if (std::ranges::none_of(ancestorPaths(path), [&](const QString& folder) { return files.contains(folder); }))
                 plan.deleted.append(path);

@@ -37,7 +37,7 @@ void putBackHere(const Entry& entry, const QString& target) {
         files::makeFolders(parentPath(target));
         files::copyItem(backup, target);
     }
-    // Build tools go by the time, and the old one may be older than what they made of the file meanwhile.
+    // A new time, since build tools go by it: the old one may be older than what they have made of the file meanwhile.
     if (!entry.moved && files::info(target)->kind == files::Kind::File) files::touch(target);
 }
 
@@ -51,7 +51,7 @@ void putBackKeeping(const Entry& entry, const QString& target) {
     }
 }
 
-// As when the user has taken an edit back in the text already.
+// The file is as it was before the change already, say since the user has undone an edit in the text.
 bool isBack(const Entry& entry, const std::optional<Stamp>& now, const std::optional<Stamp>& before, const QString& target) {
     if (!now || !before || now->size != before->size || entry.moved) return false;
     if (files::isExecutableFile(target) != files::isExecutableFile(entry.backup->path())) return false;
@@ -77,7 +77,7 @@ Fate undoHere(const Entry& entry, const Location& root) {
     }
 }
 
-// Git writes the way to its folder into each submodule, so only Git can move one.
+// Submodules among what was moved. Only Git can move them back, since it writes the path of its folder into each.
 QStringList submodulesIn(const Record& record) {
     QStringList paths;
     if (!record.index) return paths;
@@ -100,7 +100,7 @@ Fate moveBackWithGit(const Entry& entry, const Location& root) {
     }
 }
 
-// Gathers what the steps tell. A path counts once, be it for its file, for what the index had of it, or for both.
+// Gathers what became of each path. One counts once, whether its file or its staged version was put back, or both.
 class Report {
    public:
     explicit Report(const Record& record) : rest(record) { rest.entries.clear(); }
@@ -189,7 +189,7 @@ void undoIndex(const Record& record, Report& report) {
 UndoOutcome undo(const Record& record) {
     const Shield shield;
     Report report(record);
-    // A file that gave way to one of the created folders can only follow them.
+    // Files that gave way to a folder can come back only after that folder has gone.
     QList<Entry> first, last;
     for (const Entry& entry : record.entries) (record.createdFolders.contains(entry.path) ? last : first).append(entry);
     undoFiles(first, record, report);
@@ -216,7 +216,7 @@ struct Touched {
             if (isInside(entry.backup->path(), root)) oldNames.insert(relativePath(entry.backup->path(), root), entry.path);
         }
     }
-    // Where the records before will find what lies at a path now. None: the file means nothing to them.
+    // Where an older record will look for what lies at this path now. None: this record doesn't concern the file.
     std::optional<QString> formerPlace(const QString& path) const {
         if (paths.contains(path)) return {};
         for (const QString& place : ancestorPaths(path) + QStringList(path)) {
@@ -232,7 +232,7 @@ struct Touched {
 void follow(Record& older, UndoOutcome& news) {
     for (Entry& entry : older.entries) {
         if (!news.restored.contains(entry.path) || older.createdFolders.contains(entry.path)) continue;
-        // Edited in between: the older undo replaces a version that only the newer change had kept.
+        // The file was edited between the two changes, and that version is in no other backup: the older undo has to keep it.
         if (entry.after != news.before.value(entry.path)) entry.isOnlyCopy = true;
         entry.after = news.restored[entry.path];
     }

@@ -14,22 +14,23 @@ namespace qorv::WorkingTree {
 struct UndoOutcome {
     QMap<QString, std::optional<Stamp>> restored = {};     // paths that are as they were before, and their stamps now
     QMap<QString, std::optional<Stamp>> before = {};       // the stamps of `restored` paths before the change, for `follow`
-    int stale = 0;                                 // left alone: somebody has changed them since, or their copy is gone
-    int failed = 0;                                // left alone by a full disk, a lost connection, …: undoing `rest` may help
-    // What was not put back, with all folders of the record: as long as somebody wants it, discard neither it nor the record.
+    int stale = 0;  // items that were left alone, since somebody has changed them or their copy is gone
+    int failed = 0;  // items that could not be put back, say on a full disk: undoing `rest` again may help
+    // What was not put back. It shares the folders of the record: discard neither of them as long as this may still be needed.
     // None: all was put back, and the record can be discarded.
     std::optional<Record> rest = {};
-    std::optional<Error> error = {};               // the first reason, but for changes of others
+    std::optional<Error> error = {};               // why the first item could not be put back; changes by others are no error
 };
 
-// Puts back each file, and what the index had of it, that is still as the change left it. Never throws, and cannot be called off.
+// Puts back each file, and its staged version, if they are still as the change has left them. Never throws, and can't be called
+// off.
 UndoOutcome undo(const Record& record);
 
-// Files that an undo puts back have new times. Tell the records that are left, the latest first, or those files would count as
-// changed for them. Each takes in what concerns it, and leaves in `news` what is for those before it.
+// An undo gives files new times, by which they would count as changed for older records. So tell those that are left, the latest
+// first. Each takes what concerns it, and leaves the rest in `news` for the next.
 void follow(Record& older, UndoOutcome& news);
 
-// `undo`, whatever others have changed since. `replaced` brings their versions back.
+// Undoes even what others have changed since. `replaced` can bring their versions back.
 struct ForcedUndo {
     UndoOutcome outcome;
     Record replaced;

@@ -37,7 +37,7 @@ Location folderOf(const Location& file) {
     return host ? host->location(folder) : Location::folder(folder);
 }
 
-// Where it leads, and where it should lie. Older systems follow only one link.
+// Prints where the file really is, and where it should be. Older systems follow only one link.
 const QString excludeScript = R"sh(f=$(git rev-parse --git-path info/exclude) || exit 4
 case $f in /*|[A-Za-z]:[/\\]*) ;; *) f=$PWD/$f;; esac
 own=$(cd -- "${f%/*/*}" && pwd -P)/info/exclude

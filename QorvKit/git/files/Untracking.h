@@ -11,10 +11,10 @@ namespace qorv::WorkingTree {
 // Adds those lines that the file lacks; see `ignorePattern`. None: it has them all.
 std::optional<Record> appendPatterns(const QStringList& patterns, const Location& file, const Location& repo);
 
-// Ignores for this clone alone. People keep one such file for several clones, by a link; but the link may have come with an
-// unpacked repository, and lead to a file that some program obeys.
+// The file `info/exclude`, which ignores files for this clone alone. People share one file between clones by a link. But such a
+// link may also come with an unpacked archive, and lead to a file that some program obeys.
 struct ExcludeFile {
-    Location place;                                // links are followed
+    Location place;                                // the file behind all links
     bool isElsewhere = false;
 };
 ExcludeFile excludeFile(const Location& repo);

@@ -100,8 +100,8 @@ class Reader {
 
 }  // namespace
 
-// Who has named a list of uninteresting commits for all repositories can blame nothing where that file is missing, and Git opens
-// every list that it was ever told of. So it runs where there is one, an empty one.
+// The user may have named a list of commits to ignore for all repositories (`blame.ignoreRevsFile`). Where that file is missing,
+// Git refuses to blame. So it runs in a folder that has an empty one.
 static QByteArray blameBesideList(const QString& list, QStringList arguments, const std::optional<QString>& revision,
                                   const QString& path, const Location& repo) {
     const auto directory = gitDirectory(repo);
@@ -130,7 +130,7 @@ static QByteArray blameOutput(const QStringList& arguments, const std::optional<
 }
 
 Blame blame(const QString& path, const std::optional<QString>& revision, const Location& repo) {
-    // A filter of the user that turns the file into other text would make the commits stand beside the wrong lines.
+    // A filter may turn the file into another text (`textconv`), and the commits would stand beside the wrong lines.
     QStringList arguments = {"blame", "--porcelain", "--no-textconv"};
     if (revision) {
         checkRevisions({*revision});

@@ -23,8 +23,8 @@ CommitStream CommitStream::ofFile(const QString& path, const QStringList& revisi
     return CommitStream(QStringList{"--follow", "--name-only"} + revisions + QStringList{"--", path}, Kind::ofFile, repo);
 }
 
-// Git joins a message and an author only by "and". To ask for each alone would read the whole history twice; to hear of all
-// commits costs it little more than to look through them.
+// Finds a text in messages or authors. Git can only search for both at once. Asking for one after the other would read the
+// history twice, so all commits are read here, and looked through.
 CommitStream CommitStream::matching(const QString& text, const QStringList& arguments, const Location& repo) {
     CommitStream stream(arguments, Kind::dense, repo);
     stream.text = text;
@@ -57,7 +57,7 @@ QList<Commit> CommitStream::next(int count, std::optional<std::chrono::milliseco
     return page;
 }
 
-// Git skips cheaply, but not while it follows a file: it looks for a former name only in the commits that it shows.
+// Skipping commits costs Git little, except while it follows a file: then it notices a new name only in commits that it prints.
 QStringList CommitStream::command() const {
     const QStringList format = kind == Kind::ofFile ? recordFormatWithNames()
                                : wanted             ? recordFormatWithBodies()
@@ -74,11 +74,11 @@ void CommitStream::read(std::chrono::milliseconds wait) {
         repeated = kind == Kind::ofFile ? given : 0;
         git = std::make_unique<process::Child>(localCommand(command(), repo.path(), options));
         git->closeInput();
-        git->runAhead(1 << 20);                    // some thousand commits, so that the next page is there before it is wanted
+        git->runAhead(1 << 20);  // reads some thousand commits ahead, so that the next page is there before it is needed
     }
     const std::optional<QByteArray> output = git->readSome(wait);
     if (!output) return;
-    // Git writes a few commits at a time. To be woken for each of them takes longer than to look through them.
+    // Waits for more: Git writes a few commits at a time, and waking up for each takes longer than to look through them.
     if (wanted && !output->isEmpty()) std::this_thread::sleep_for(1ms);
     pending += *output;
     take(output->isEmpty());
@@ -102,7 +102,7 @@ void CommitStream::readHost(int count) {
     if (most == 0 || given - before < most || output.exit != process::Exit()) finish(output);
 }
 
-// Over a slow line the hits alone are enough, so that Git has to look for them there.
+// On a host Git itself has to search, since the line may be too slow for all commits.
 QStringList CommitStream::hitsOfHost() {
     const auto search = [&](const QString& option) {
         return QStringList{"log", "--format=%ct %H", "-i", "--fixed-strings", option + text} + arguments;
@@ -130,14 +130,14 @@ void CommitStream::readHitsOfHost(int count) {
         pending = runData(listed, repo, {.input = page.join('\n').toLatin1() + '\n'});
         const int before = given;
         take(true);
-        given = before + int(page.size());         // what was not told is not asked for again and again
+        given = before + int(page.size());         // commits that were not told are not asked for again
     }
     ended = given >= hits->size();
 }
 
 // A record ends with a NUL. The name of a file comes after that, so that only the next record ends one with a name.
 void CommitStream::take(bool isEnd) {
-    if (pending.isEmpty()) return;                 // where Qt 6.8 finds the byte behind its end
+    if (pending.isEmpty()) return;                 // Qt 6.8 would find a byte behind the end of an empty text
     const QByteArrayView whole = QByteArrayView(pending).first(pending.lastIndexOf('\0') + 1);
     std::vector<QByteArrayView> found = logRecords(whole);
     qsizetype used = whole.size();

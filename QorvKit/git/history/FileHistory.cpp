@@ -13,7 +13,7 @@ namespace qorv::Git {
 
 namespace {
 
-// As `LogAuthor::logOptions` has them.
+// Whether it is one of the options by which `LogAuthor::logOptions` selects an author.
 bool selectsAuthor(const QString& argument) {
     return argument.startsWith("--author=") || QStringList{"--use-mailmap", "-i", "--fixed-strings"}.contains(argument);
 }
@@ -71,8 +71,8 @@ Touched touched(const QStringList& names, const QStringList& revisions, const Lo
     return all;
 }
 
-// Another file may have had the new name before a move, and often one takes the old name after it. None
-// of their commits are told.
+// The commits of other files with one of the names: another file may have had the new name before the move, and often one takes
+// the old name after it. They don't belong to this history.
 QSet<QString> ofOtherFiles(const Touched& all, const QList<Move>& moves, const FileHistory& followed,
                            const QStringList& revisions, const Location& repo) {
     QSet<QString> inQuestion;                      // names
@@ -115,8 +115,8 @@ FileHistory acrossMoves(const FileHistory& followed, const QString& path, const 
     return whole;
 }
 
-// While it follows a file, Git looks for its former name only in the commits that it shows. So it has to show all of them, from
-// the latest on, and what narrows the history down is a run of its own, for all names that the file ever had.
+// When Git follows a file (`--follow`), it notices a new name only in commits that it prints. So that run has to print all of
+// them, and a search or an author needs another run, over all names that the file ever had.
 FileHistory fileHistory(const QString& path, int skip, int limit, const QString& query, const QStringList& extra,
                         const Location& repo) {
     QStringList filter, revisions;

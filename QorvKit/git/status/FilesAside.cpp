@@ -23,7 +23,7 @@ bool isGit(const process::Running& one) { return one.name == "git"; }
 
 QString folderOf(pid_t id) { return files::linkTarget(fill("/proc/%1/cwd", id)).value_or(QString()); }
 
-bool isEditor(pid_t id) {                          // for the message of a commit
+bool isEditor(pid_t id) {                          // the editor in which somebody writes the message of a commit
     const QByteArrayList line = process::commandLine(id);
     const auto names = [&line](const char* part) {
         return std::ranges::any_of(line, [part](const QByteArray& word) { return word.contains(part); });
@@ -31,13 +31,13 @@ bool isEditor(pid_t id) {                          // for the message of a commi
     return names("COMMIT_EDITMSG") && !names("commit-msg");
 }
 
-// What has taken the place of a hook's script may have any name. So hooks are known by what Git gives them: those of a commit the
-// index to look at, most others no input, and its errors for their output. The rest gets a list.
+// A hook may have replaced itself by a program of any name. So hooks are recognised by what Git gives them: those of a commit get
+// an index to look at, most others no input and their output in the stream for errors. What is left is known by name.
 bool isHook(pid_t id, pid_t git) {
     const QByteArray environment = process::told(id, "environ");
     for (const QByteArrayView variable : records(environment)) {
         if (!variable.startsWith("GIT_INDEX_FILE=")) continue;
-        const bool isOurFilter = variable.endsWith(FreshIndex::ending);      // at work for a refresh of ours
+        const bool isOurFilter = variable.endsWith(FreshIndex::ending);      // a filter that runs for a refresh of ours
         return !isOurFilter && !isEditor(id);
     }
     const auto stream = [id](int number) { return files::linkTarget(fill("/proc/%1/fd/%2", id, number)); };
@@ -56,7 +56,8 @@ bool runsOne(pid_t git, std::initializer_list<const char*> commands) {
     return std::ranges::any_of(commands, [&line](const char* command) { return line.contains(command); });
 }
 
-// What a stopped rebase or merge has put aside lies there as well, until somebody goes on with it.
+// Whether a rebase or merge has put changes aside. They stay there while it has stopped, so this alone doesn't tell that Git is
+// at work.
 bool hasAutostash(const QString& folder) {
     const QString directory = gitFolder(folder);
     return std::ranges::any_of(std::array{"rebase-merge/autostash", "rebase-apply/autostash", "MERGE_AUTOSTASH"},
@@ -82,10 +83,10 @@ FilesAside filesAside(const Location& repo) {
     for (const process::Running& git : all) {
         if (!isGit(git)) continue;
         const bool isHere = folderOf(git.id) == folder;
-        bool isWriting = false;                    // the message
+        bool isWriting = false;                    // somebody is writing the message
         for (const process::Running& other : all) {
             if (other.parent != git.id || isGit(other)) continue;
-            // A hook begins at the top of its working tree, which Git may just have made elsewhere.
+            // A hook runs at the top of its working tree. That may be a new one, which Git has just made elsewhere.
             const QString place = folderOf(other.id);
             const bool isOfThis = place == folder || (isHere && !files::exists(join(place, ".git")));
             if (isOfThis && isHook(other.id, git.id)) return FilesAside::Yes;

@@ -84,7 +84,7 @@ class Versions {
 
 enum Compared { withHead, staged, unstaged };
 
-// Untracked files and conflicts are the same in both lists.
+// With the staging area, files are listed in two halves. Untracked files and conflicts have none.
 Compared comparedWith(const FileChange& change) {
     if (!change.stage || change.kind == Kind::untracked || change.kind == Kind::conflicted) return withHead;
     return change.stage == Stage::staged ? staged : unstaged;
@@ -100,7 +100,7 @@ QString keyOf(const FileChange& change) {
 
 struct Question {
     QStringList revisions;                         // what the working tree or the index is compared with
-    QStringList paths;                             // former names too, or a rename would be a new file
+    QStringList paths;                             // with former names: without them a renamed file would count as new
     QStringList longFiles;
 };
 
@@ -109,7 +109,7 @@ QStringList numstat(const QStringList& revisions, qint64 size) {
     return diff + revisions + QStringList("--");
 }
 
-// A filter that fails ends Git at its file. The others are counted without that one.
+// When a filter fails at a file, Git ends. The others are counted without that one.
 LineCounts countSome(const QStringList& command, const QStringList& paths, const Location& repo) {
     try {
         return parseNumstat(runData(QStringList(literalPathspecs) + command + paths, repo));
@@ -153,8 +153,8 @@ QString baseOf(const RepoStatus& status) {
     return emptyTree(tracked == status.changes.end() ? QString() : *tracked->indexHash);
 }
 
-// A renamed file that has little in common with the old one is a new file for `diff`. It is shown beside the
-// old one all the same, and its lines are counted so.
+// Renamed files that `diff` counts as new, since they have little in common with the old one. They are shown beside the old one
+// all the same, so their lines are counted like that, too.
 QList<FileChange> torn(const QList<FileChange>& changes, const LineCounts& counts) {
     QList<FileChange> found;
     for (const FileChange& change : changes) {
@@ -177,8 +177,8 @@ void putCounts(const LineCounts& counts, int comparison, QList<FileChange>& chan
     }
 }
 
-// All comparisons in one exchange, and a look at the files, which tells later edits whether one has changed meanwhile. It is
-// asked every few seconds for each repository on a host, so a clean one costs nothing.
+// Asks for all counts in one exchange, and for the stamps of the files, by which later edits are noticed. A status is read every
+// few seconds for each repository on a host, so a clean one asks nothing here.
 void countOnHost(RepoStatus& status, const Location& repo) {
     const QStringList paths = pathsOnDisk(status.changes);
     const bool isTracked =
@@ -193,7 +193,7 @@ void countOnHost(RepoStatus& status, const Location& repo) {
     if (scripts.isEmpty()) return HostFiles::remember({}, repo);
 
     const QList<SSHReply> replies = quietly([&] { return SSHSession::runTogether(scripts, *repo.sshTarget()); });
-    if (replies.isEmpty()) return;                 // not reached: nothing is known
+    if (replies.isEmpty()) return;                 // the host was not reached
     const auto found = paths.isEmpty() ? QMap<QString, HostFiles::Survey>() : HostFiles::surveyIn(replies.last().output, paths);
     HostFiles::remember(found, repo);
     QList<LineCounts> counts;
@@ -242,7 +242,7 @@ void putCounts(RepoStatus& status, const KnownCounts& known) {
             const CountedLines* count = counts[size_t(i)];
             const FileChange& change = list->at(i);
             if (!count || (change.additions == count->additions && change.deletions == count->deletions)) continue;
-            (*list)[i].additions = count->additions;           // else the list stays the same one
+            (*list)[i].additions = count->additions;           // only where it differs: writing would copy the list
             (*list)[i].deletions = count->deletions;
         }
     }

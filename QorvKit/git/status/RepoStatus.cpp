@@ -42,7 +42,7 @@ using Kind = FileChange::Kind;
 Kind kindOfLetters(char index, char worktree) {
     if (index == 'U' || worktree == 'U') return Kind::conflicted;
     if (index == 'D' || worktree == 'D') return Kind::deleted;
-    if (index == 'A' || worktree == 'A') return Kind::added;               // the latter was only announced
+    if (index == 'A' || worktree == 'A') return Kind::added;  // "A" in the second place: only announced (`--intent-to-add`)
     return index == 'R' ? Kind::renamed : Kind::modified;
 }
 
@@ -67,7 +67,7 @@ void readHeader(QByteArrayView record, RepoStatus& status) {
     }
 }
 
-// They stand first. Returns the rest.
+// Reads the lines that begin with "#", and returns the rest.
 QByteArrayView readHeaders(QByteArrayView porcelain, RepoStatus& status) {
     while (porcelain.startsWith('#')) {
         const auto parts = fields(porcelain, '\0', 2);
@@ -126,14 +126,15 @@ size_t filesOf(const RepoStatus& status) {
     return files;
 }
 
-// Git counts against the upstream. Whoever pushes to another place would have the same commits to push for ever.
+// Git counts the commits that the upstream lacks. If somebody pushes to another place, such as a fork, these would never get
+// fewer, so they are counted against that.
 void countAgainstFork(RepoStatus& status, const std::optional<QString>& configured, const Location& repo) {
     if (!status.branch || !status.upstream || status.ahead == 0) return;
-    // None is configured for a branch that follows another local one.
+    // A branch that follows another local one has no remote of its own.
     const auto remote = configured.or_else([&] { return defaultRemote(remoteNames(repo)); });
     if (!remote || status.upstream->startsWith(*remote + '/')) return;
     status.pushedTo = PushTarget{*remote, "refs/heads/" + *status.branch}.name();
-    // None: nothing has been pushed there yet.
+    // Without an answer nothing has been pushed there yet, and Git's number is right.
     if (const auto counts = quietly([&] { return aheadBehind("HEAD", "refs/remotes/" + *remote + '/' + *status.branch, repo); }))
         status.ahead = counts->first;
 }
@@ -143,7 +144,7 @@ void setUnderway(const Underway& now, RepoStatus& status) {
     status.isPaused = now.isPaused;
 }
 
-// With all else that a status asks for, in one exchange.
+// The status of a host, with everything else that is needed, in one exchange.
 RepoStatus statusOnHost(const QStringList& command, const Location& repo) {
     const QString operation = "cd -- \"$(" + hostCommand({"rev-parse", "--absolute-git-dir"}, repo) + ")\" && { " +
                               scriptForUnderway() + "; }";
@@ -185,7 +186,8 @@ RepoStatus parseStatus(QByteArrayView porcelain) {
     entries.reserve(all.size());
     for (size_t i = 0; i < all.size(); i++) {
         const QByteArrayView record = all[i];
-        const bool hasOldPath = record[0] == '2' && i + 1 < all.size();          // even when the record makes no sense
+        // Even if the record can't be read: the old path follows in any case.
+        const bool hasOldPath = record[0] == '2' && i + 1 < all.size();
         entries.push_back({record, hasOldPath ? all[++i] : QByteArrayView()});
     }
     const auto read = [&](qsizetype from, qsizetype to) {
@@ -247,7 +249,7 @@ static void addUnlisted(RepoStatus& status, const QList<FileChange>& withoutRena
 namespace {
 
 struct Moment {
-    QString commit;                                // where HEAD has been since then
+    QString commit;                                // the commit that HEAD has been at since then
     qint64 time = 0;
 };
 QList<Moment> momentsOfHead(int most, const Location& repo) {
@@ -259,9 +261,10 @@ QList<Moment> momentsOfHead(int most, const Location& repo) {
     return moments;
 }
 
-// A checkout or merge has gone on to another commit of it: since it was moved itself, HEAD has been where this one is recorded.
+// Whether a checkout or merge has left the submodule behind: then, at some time since the submodule was moved itself, HEAD was at
+// a commit that records the one where it stands now.
 bool wasLeftByHead(const QString& path, const Location& repo) {
-    if (repo.isRemote()) return false;             // each question takes its time there
+    if (repo.isRemote()) return false;             // on a host each question takes its time
     constexpr int looked = 10;
     const QList<Moment> own = momentsOfHead(1, repo.child(path)), all = momentsOfHead(looked, repo);
     for (qsizetype i = 1; i < all.size() && !own.isEmpty() && all[i - 1].time >= own[0].time; i++) {
@@ -277,7 +280,7 @@ bool isSubmoduleBehind(const QString& path, const QString& recorded, const Locat
     try {
         const auto counts = aheadBehind("HEAD", recorded, repo.child(path));
         if (counts && counts->first == 0 && counts->second > 0) return true;
-    } catch (const Failure&) {                     // it has not even fetched that commit
+    } catch (const Failure&) {                     // the submodule has not even fetched that commit
         return true;
     }
     return quietly([&] { return wasLeftByHead(path, repo); });
@@ -288,7 +291,7 @@ static bool isBehind(const FileChange& change, const Location& repo) {
     return hasMoved && isSubmoduleBehind(change.path, *change.indexHash, repo);
 }
 
-// As it is staged.
+// The file on the disk is as it is staged.
 static bool isUnedited(const FileChange& change) {
     return change.kind == Kind::conflicted || (change.indexState != u' ' && change.worktreeState == u' ');
 }
@@ -304,7 +307,7 @@ static RepoStatus statusHere(const QStringList& command, const Location& repo, c
     const size_t output = qHash(printed, 1);
     if (output == last.output) {
         RepoStatus same = last;
-        same.pushedTo.reset();                     // what a fork has may be new: that is counted from Git's own number again
+        same.pushedTo.reset();                     // counted again from Git's own number, since the fork may have moved
         readHeaders(printed, same);
         return same;
     }

@@ -20,14 +20,14 @@ class FreshIndex {
     FreshIndex(const FreshIndex&) = delete;
     FreshIndex& operator=(const FreshIndex&) = delete;
 
-    static constexpr char ending[] = ".qorvel";    // of the copy's name
+    static constexpr char ending[] = ".qorvel";    // how the name of the copy ends
 
     bool putInPlace() const;                       // false: somebody else has changed or locked the index meanwhile
 
    private:
     FreshIndex(const QString& index, const files::FileInfo& before);
     QString index, copy;
-    files::FileInfo before;                        // of the index, when it was copied
+    files::FileInfo before;                        // the index when it was copied
 };
 
 }  // namespace qorv::Git

@@ -37,7 +37,7 @@ QJsonObject merged(const QJsonObject& before, const QJsonObject& ours, const QJs
     return all;
 }
 
-// In our order, then what they have added.
+// Joins two versions of a list: what is in ours, in our order, then what the others have added.
 QJsonArray merged(const QJsonArray& before, const QJsonArray& ours, const QJsonArray& theirs) {
     QJsonArray all;
     for (const QJsonValue& element : ours)
@@ -47,7 +47,7 @@ QJsonArray merged(const QJsonArray& before, const QJsonArray& ours, const QJsonA
     return all;
 }
 
-// Two who have changed the same: lists and groups keep what each has added, of anything else ours stands.
+// Joins a value that both have changed: lists and groups keep what each has added; of anything else ours is kept.
 QJsonValue merged(const QJsonValue& before, const QJsonValue& ours, const QJsonValue& theirs) {
     // Measures, such as the frame of a window, only make sense as a whole.
     const bool isMeasure = ours.isArray() && ours[0].isDouble();
@@ -71,8 +71,8 @@ struct Preferences::File {
         written = version;
     }
 
-    // Another copy of the program, in a container or on another machine with the same home, has written its own
-    // meanwhile. Only what was changed here is changed there.
+    // The file may have been written by another copy of the program, in a container or on another machine with the same home. So
+    // only what was changed here is changed there.
     QJsonObject withThoseOfOthers(const QJsonObject& values) const {
         const auto there = readJson(files::read(path, mostBytes).bytes);
         return there && there->isObject() ? merged(last, values, there->toObject()) : values;

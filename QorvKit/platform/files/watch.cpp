@@ -102,8 +102,8 @@ class Watcher {
         }
     }
 
-    // A folder hears nothing when one above it is moved aside or a link on its way is pointed elsewhere, and its path may lead to
-    // another folder then.
+    // Also watches the folders above, and links on the way. When one of them is moved or points elsewhere, the path leads to
+    // another folder, and the watched one is not told.
     void watchAbove(const Owner& owner, const QString& path) {
         const QString folder = parentPath(path);
         if (folder.isEmpty() || folder == path) return;
@@ -165,7 +165,7 @@ class Watcher {
         }
     }
 
-    // Others have taken the rest, or want it: from now on we stay below what we have, by a tenth of all.
+    // Gives a tenth of all watches back when the system has none left: other programs need some.
     void giveBack() {
         most = places.size() - std::min(places.size(), ours / 5);
         std::map<Owner, QStringList> spare;
@@ -274,7 +274,7 @@ class Watcher {
         return owner->folders.erase(folder);
     }
 
-    // For those places; it goes on as long as somebody else needs it.
+    // Ends a watch for these places. It goes on as long as others need it.
     void endWatch(int watch, const std::function<bool(const Place&)>& isOver) {
         const auto found = places.find(watch);
         if (found == places.end()) return;

@@ -22,7 +22,7 @@ namespace {
 
 // ---------------------------------------------------------------------------------------------------- Renaming
 
-// Whatever was chosen by the old name is so by the new one: the histories that are shown, and the favourites.
+// Renames the branch also in what was chosen by its name: the shown histories, and the favourites.
 void followRename(AppStore& store, Project& project, const QString& from, const QString& to) {
     const QString before = "refs/heads/" + from, now = "refs/heads/" + to;
     store.settings.history.branchFavorites.modify([&](auto& all) {
@@ -78,7 +78,7 @@ void askRename(AppStore& store, std::shared_ptr<Project> project, const GitRef& 
 
 // ---------------------------------------------------------------------------------------------------- Deleting here
 
-// What no other branch has.
+// The commits that no other branch has.
 Git::CommitRange lostWith(const GitRef& branch, const Location& repo) {
     return Git::beginning({branch.name, "--not", "--exclude=" + branch.shortName, "--branches", "--remotes"}, 5, repo);
 }
@@ -168,7 +168,7 @@ void askRename(AppStore& store, Project& project, const GitRef& branch) {
 
 void askRenameCurrent(AppStore& store, Project& project) {
     spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
-        // The status may not know yet of a checkout in a terminal.
+        // Asks Git, since the status may not know yet of a checkout in a terminal.
         const auto read = co_await Activity::attempt([repo = kept->url] {
             return std::pair(Git::refs(repo), Git::currentBranch(repo));
         });
@@ -176,7 +176,7 @@ void askRenameCurrent(AppStore& store, Project& project) {
         const auto& [refs, name] = *read;
         if (!name) co_return store.showToast(say("No branch is checked out", "当前没有检出的分支"));
         const auto current = std::ranges::find(refs, "refs/heads/" + *name, &GitRef::name);
-        // One without a commit is in no list, but has a name all the same.
+        // A branch without a commit is not in the list, but can be renamed.
         const GitRef branch = current == refs.end() ? GitRef{.name = "refs/heads/" + *name, .shortName = *name} : *current;
         askRename(store, kept, branch, refs);
     });

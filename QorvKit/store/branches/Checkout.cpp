@@ -96,7 +96,7 @@ void carryAlong(AppStore& store, Project& project, const QString& name, const St
         const QString message = areBack ? say("Checked out %1 · your changes came along", "已检出 %1 · 本地改动已带过来") : done("%1");
         tellDone(store, fill(message, name), behind.hook);
         EditsAside::tell(store, *kept, done(name), left);
-        if (areBack) offerToKeep(store, *kept, behind);      // else the stash stands on them, and keeps them
+        if (areBack) offerToKeep(store, *kept, behind);      // otherwise the stash is based on these commits, and keeps them
     });
 }
 

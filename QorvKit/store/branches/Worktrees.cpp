@@ -62,7 +62,8 @@ struct Chosen {
     std::optional<QString> tracking = {};          // the branch of a remote that it begins at, and follows
 };
 
-// "review" means that of the server, unless there is one here. So does "origin/review", which tells it from that of a fork.
+// "review" means the branch of the server, unless there is a local one. So does "origin/review", which can also tell it from the
+// one of a fork.
 Chosen chosen(const QString& typed, const Known& known) {
     const QString name = trimBlanks(typed).toString();
     if (known.branches.contains(name)) return {name, false};
@@ -109,12 +110,13 @@ Project& mainRepository(AppStore& store, Project& project) {
     return main ? *main : project;
 }
 
-// The refresh of a main worktree finds the new one. That may not be in the list, or not exist, as beside a bare repository.
+// Selects the new worktree. The refresh of the main one finds it, but that may not be in the list, or not exist, as beside a bare
+// repository.
 void showNew(AppStore& store, Project& project, const QString& folder) {
     Project& main = mainRepository(store, project);
     const bool isLinked = main.gitDirectory && main.gitDirectory->path().contains("/worktrees/");
     if (isLinked) return AddingProjects::addFolders(store, {Location::folder(folder)});
-    // Git takes long to fill a large one, and a refresh may have found it meanwhile.
+    // Git takes a while to check out a large one, and a refresh may have found it by now.
     const auto listed = AddingProjects::listedProject(store, Location::folder(folder));
     if (listed) return Viewing::select(store, *listed);
     store.awaitedSelection = {folder, Errand::current()};

@@ -14,7 +14,7 @@ const QString preference = "commitMessages", ofGroups = "groupCommitMessages";
 
 QString startOf(bool isInMainWindow) { return isInMainWindow ? QString() : "window:"; }
 
-// Most have a draft alone, which is simply a text.
+// Most projects have only a draft, which is stored as a simple text.
 QJsonValue asValue(const MessageBox::Written& written) {
     QJsonObject reworded;
     for (const auto& [commit, message] : written.reworded.asKeyValueRange()) reworded[commit] = message;
@@ -31,7 +31,8 @@ MessageBox::Written fromValue(const QJsonValue& value) {
     return written;
 }
 
-// The dictionary is made anew: one in which a text is replaced keeps the room of the old one, so each letter would cost more.
+// Makes a new dictionary: if a text in the old one were replaced, that would keep the room of the old text, and grow with each
+// letter.
 void put(const QString& dictionary, const QString& key, const QJsonValue& value) {
     const QJsonObject before = preferences().dictionary(dictionary).value_or(QJsonObject());
     const bool isEmpty = value.isString() && trim(value.toString()).isEmpty();

@@ -28,7 +28,7 @@ QSet<QString> committedFiles(const QString& hash, const Location& repo) {
     return files;
 }
 
-// The words of all changed lines: those removed, those added.
+// The hashed words of all changed lines: of the removed ones, then of the added ones.
 std::array<QSet<quint64>, 2> changedWords(const QStringList& versions, const QString& path, quint64 key, const Location& repo) {
     const QStringList command =
         versions + QStringList{"-p", "-U0", "--no-color", "--no-ext-diff", "--no-textconv", "--no-renames", "--", path};
@@ -41,9 +41,10 @@ std::array<QSet<quint64>, 2> changedWords(const QStringList& versions, const QSt
     return words;
 }
 
-bool hasWords(const SeenLine& line) { return line.isOut && line.words != 0; }              // brackets are everywhere
+// Lines without words, such as brackets, stand everywhere.
+bool hasWords(const SeenLine& line) { return line.isOut && line.words != 0; }
 
-// A line that was left out is either still a change, or somebody has committed it.
+// Whether the commit has some lines that were left out of this file: these are no change any more, but changed in the commit.
 bool isCommittedInPart(const QString& path, const SeenChange& leftOut, const QString& hash, const Location& repo) {
     const auto still = changedWords({"diff", "HEAD"}, path, leftOut.key, repo);
     const auto committed = changedWords({"diff-tree", "--root", "--no-commit-id", hash}, path, leftOut.key, repo);
@@ -53,7 +54,8 @@ bool isCommittedInPart(const QString& path, const SeenChange& leftOut, const QSt
     });
 }
 
-// Of files that are no change any more, those whose changes the commit holds. It has others of a file that was ticked in part.
+// Files that no longer differ, since the commit has taken all of their changes. Of a file that was ticked in part, it has others
+// anyway.
 QSet<QString> committedWhole(const QSet<QString>& gone, const Changes& leftOut, const QString& hash, const Location& repo) {
     QSet<QString> files = committedFiles(hash, repo) & gone;
     files.removeIf([&](const QString& path) {
@@ -127,7 +129,7 @@ void look(AppStore& store, std::shared_ptr<Project> project, const Changes& left
             store.showToast(fill(message, named(inPart)), Committing::undoButton(store, project, *made));
         }
         if (lost.isEmpty()) co_return;
-        co_await until([&store] { return !*store.dialog; });         // why there is no commit
+        co_await until([&store] { return !*store.dialog; });         // first the user reads why there is no commit
         tellLost(store, lost);
     });
 }

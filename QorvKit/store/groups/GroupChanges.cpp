@@ -112,7 +112,7 @@ void followSelection(AppStore& store) {
     if (!folder || !project || !Groups::projectsInGroup(store, *folder).contains(project)) return;
     const auto& shown = project->selectedChangeID.peek();
     if (!shown || !RowIds::isFile(*shown)) return;
-    // Whoever is on a folder stays there.
+    // If a folder is selected, it stays selected.
     const auto current = store.groupSelection.peek() ? GroupChangeTree::parse(*store.groupSelection.peek()) : std::nullopt;
     if (current && !(current->inner && RowIds::isFile(*current->inner))) return;
     const QString row = rowOf(*project, *shown);
@@ -148,7 +148,7 @@ void reveal(const QString& row, AppStore& store) {
 void toggleFolder(const ChangeRow& row, AppStore& store) {
     const auto id = row.file() ? std::nullopt : GroupChangeTree::parse(row.id);
     if (!id) return;
-    // Opens or closes by what the row shows: a second key may come before its answer.
+    // Opens or closes as the row shows it: a second key may come before the first one has changed the list.
     const auto toggle = [closes = row.isExpanded](const QString& folder) {
         return [closes, folder](auto& folded) {
             if (closes) folded.insert(folder);

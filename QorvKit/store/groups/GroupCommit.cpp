@@ -29,7 +29,7 @@ struct Problem {
 struct Outcome {
     QList<Made> made;
     QList<Problem> problems;
-    std::optional<Committing::Stopped> stopped = {};         // then the others were not begun
+    std::optional<Committing::Stopped> stopped = {};         // the user has stopped it, and the others were not begun
 
     int fileCount() const {
         int count = 0;
@@ -59,7 +59,7 @@ void setMessage(const QString& folder, const QString& message, AppStore& store) 
     store.groupMessages.modify([&](auto& messages) { messages[folder] = message; });
 }
 
-// One of them. Its own commit that is still running comes first, and may have taken everything.
+// Commits one of the repositories. A commit of its own that is still running goes first, and may take everything.
 Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString message, std::shared_ptr<Outcome> outcome) {
     const auto alone = co_await RepositoryWork::enter({project->url});
     const auto committing = project->work->beginCommit();

@@ -34,7 +34,7 @@ QList<ChangeRow> openRows(GroupChangeTree::Member listed, const GroupAsked& aske
     return rows;
 }
 
-// `before`: what was made of it with the same filter.
+// `before`: the part that was made before with the same filter. What has not changed is taken from it.
 Part partOf(const GroupAsked::Member& member, const GroupAsked& asked, const Part* before) {
     const auto& [listed, own, problem] = member;
     const auto* last = before ? &before->of : nullptr;

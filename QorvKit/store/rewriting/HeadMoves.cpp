@@ -30,7 +30,7 @@ struct Halt {
     std::optional<QString> staged = {};            // the stash that has what was staged before
 };
 
-// None: nothing is under way any more.
+// Where the operation has stopped. None: it is over.
 std::optional<Halt> haltOf(const Location& gitDirectory, const Location& repo) {
     if (!Git::currentOperation(gitDirectory)) return {};
     Halt halt{.unmerged = Git::unmergedFiles(repo),
@@ -106,7 +106,7 @@ QString haltTitle(const Failed& failed, const Halt& halt) {
     return failed.title;
 }
 
-// By `rerere`, which knows how the user has settled them before.
+// Tells that `git rerere` has settled all conflicts as the user did before.
 void tellSettled(AppStore& store, Project& project, const Failed& failed, const Halt& halt) {
     const QString next = failed.operation == RepoOperation::merge
                              ? say("Look at the files, then commit to finish the merge, or Abort above the list to go back.",
@@ -192,7 +192,7 @@ void showMoved(AppStore& store, Project& project, const QString& message, const 
 
 Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) {
     if (failed.title.isEmpty()) failed.title = failureTitle(failed.operation);
-    // Git is in the middle of it.
+    // Git may still be at work there, so nothing can be said about the outcome.
     if (failed.problem.code == SSHError::mayBeDone) co_return store.showError(failed.title, failed.problem);
     const auto directory = project->gitDirectory.value_or(project->url.child(".git"));
     const auto halt = co_await Activity::attempt([directory, repo = project->url] { return haltOf(directory, repo); });

@@ -44,9 +44,9 @@ void showConflictHelp(AppStore& store, Project& project, const QString& title, c
     });
 }
 
-// Of what has stopped. It may stop once more, which is a failure or was asked for.
+// What has become of an operation that went on. It may have stopped once more.
 struct Step {
-    HeadMove moved;                                // by the whole operation, once it has come to its end
+    HeadMove moved;                                // all that the operation has moved, once it is over
     std::optional<Git::RebaseStop> stop = {};      // where it stands until then
     std::optional<Error> problem = {};
 };
@@ -158,7 +158,8 @@ void skip(AppStore& store, Project& project) {
 // ---------------------------------------------------------------------------------------------------- Going back
 
 static void abort(AppStore& store, Project& project, RepoOperation operation) {
-    if (store.viewer->typed->save() == TextState::refused) return;        // or they would be written over what comes back
+    // Unsaved edits would be written over the files that come back.
+    if (store.viewer->typed->save() == TextState::refused) return;
     const QString title = say("Aborting…", "正在中止…");
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
         const HeadMoves::Failed failed{.operation = operation,

@@ -89,7 +89,8 @@ void reset(AppStore& store, Project& project, const QString& target, const QStri
         const bool isTicking = !kept->isStaging();
         const auto move = co_await Activity::change(*kept, [target, mode, isTicking, repo = kept->url] {
             HeadMove move = Git::reset(target, mode, repo);
-            // They are ticked then, like all else that comes back. At worst the list shows that they are not.
+            // New files that come back are added again, so that they are ticked like all else. If that fails, the list shows them
+            // without ticks.
             if (mode == ResetMode::mixed && isTicking) quietly([&] { Git::keepNewFiles(move, repo); });
             return move;
         });

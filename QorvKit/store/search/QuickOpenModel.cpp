@@ -60,7 +60,7 @@ bool isShown(const AppStore& store, const QuickOpenModel::File& file) {
 
 }  // namespace
 
-// Prepared for searches by their numbers, so that equal texts stay apart.
+// Branches and tags, prepared for searches. Found ones are told by their numbers, since two may have the same name.
 struct QuickOpenModel::Refs {
     QList<GitRef> all;
     Fuzzy::Candidates names{{}};
@@ -113,7 +113,7 @@ QString QuickOpenModel::idOf(const Item& item) {
 
 QuickOpenModel::Query QuickOpenModel::parse(const QString& typed) {
     Query query{trimBlanks(typed).toString()};
-    for (int numbers = 0; numbers < 2; numbers++) {                      // compilers add a column
+    for (int numbers = 0; numbers < 2; numbers++) {                      // "main.c:12:5", as compilers write it
         const qsizetype colon = query.text.lastIndexOf(u':');
         const auto number = colon < 0 ? std::nullopt : parseInt(QStringView(query.text).sliced(colon + 1));
         if (!number || *number <= 0) break;
@@ -123,7 +123,7 @@ QuickOpenModel::Query QuickOpenModel::parse(const QString& typed) {
 }
 
 void QuickOpenModel::open(Scope next) {
-    // A file is often looked for again; what else was typed belongs to the last time.
+    // The last text stays when files are looked for again. Anything else that was typed belonged to another search.
     const auto looksForFiles = [](Scope one) { return one == Scope::all || one == Scope::files; };
     if (!looksForFiles(next) || !looksForFiles(scope.peek())) query.set({});
     scope.set(next);
@@ -181,7 +181,7 @@ void QuickOpenModel::rebuild() {
     if (!project || scope.peek() == Scope::actions) return show(commands, 0);
     if (!text.isEmpty()) return rankFiles(project->shared_from_this(), text, commands);
 
-    // The first letter is not to wait for the list of files.
+    // Lists the files now, so that the first letter needn't wait for it.
     ranking.replace(weak_from_this(),
                     [project = project->shared_from_this()]() -> Task<> { co_await project->files.searchableFiles(); });
     const QList<Item> recent = recentFiles(*kept, *project, scope.peek() == Scope::recent);
@@ -196,7 +196,8 @@ void QuickOpenModel::show(QList<Item> next, int row) {
     isPending = false;
     const auto kept = store.lock();
     const auto isOpen = [&] { return kept && kept->popup.peek() == Popup::quickOpen; };
-    // Only a file takes what was typed after Return. Else that goes on in the search field, and nothing is chosen yet.
+    // Keys that were typed after Return are meant for the opened file. If the first item is no file, they go on in the search
+    // field, and nothing is opened yet.
     const bool canChoose = keysAhead.isEmpty() || (row < items.peek().size() && std::holds_alternative<File>(items.peek()[row]));
     if (std::exchange(returnWaits, false) && isOpen() && canChoose) activate(row);
     QWidget* field = isOpen() && kept->window ? kept->window->focusWidget() : nullptr;
@@ -228,7 +229,7 @@ void QuickOpenModel::rankFiles(const std::shared_ptr<Project>& project, const QS
     });
 }
 
-// What is typed meanwhile only changes the query: the reading goes on, and its end makes the rows.
+// Reads the items on a worker. What is typed meanwhile only changes the query; the rows are made when the reading has ended.
 template <class Read>
 void QuickOpenModel::load(const Project& project, Read read) {
     isIndexing.set(true);
@@ -308,14 +309,14 @@ void QuickOpenModel::perform(const File& file, AppStore& store) {
     store.viewer->takeKeys(keysAhead);
 }
 
-// One that cannot run now leaves the popup open, as its key would do nothing.
+// If the command can't run now, the popup stays open, just as its keys would do nothing.
 void QuickOpenModel::perform(const AppCommand& command, AppStore& store) {
     if (command.isEnabled && !command.isEnabled()) return;
     store.closePopup(true);
     command.action();
 }
 
-// A comparison closes the popup itself, when there is such a commit.
+// `compare` closes the popup if there is such a commit.
 void QuickOpenModel::perform(const Ref& chosen, AppStore& store) {
     if (auto* project = store.selectedProject())
         Comparisons::compare(store, chosen.ref.name, chosen.ref.shortName, chosen.ref.kind != GitRef::Kind::tag, *project);

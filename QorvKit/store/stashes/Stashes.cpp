@@ -24,7 +24,7 @@ void endComparison(AppStore& store, Project& project, const StashEntry& entry) {
     if (comparison && comparison->stash && comparison->stash->hash == entry.hash) Comparisons::endComparison(store, &project);
 }
 
-// Of the step that pops it again. Popped otherwise, it leaves nothing to undo.
+// The id of the undo step that pops this stash again. When it is popped in another way, that step is dropped.
 QUuid undoOf(const StashEntry& entry) { return QUuid::createUuidV5(QUuid(), entry.hash); }
 
 void stash(AppStore& store, Project& project, const QString& message, bool includesNew) {
@@ -169,11 +169,11 @@ void offerForgotten(AppStore& store, Project& project) {
     if (!project.gitDirectory || looked.contains(project.key)) return;
     looked.insert(project.key);
     spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
-        // In the middle of a rebase they would be in its way.
+        // In the middle of a rebase the edits would be in its way.
         const auto entry = co_await background([directory = *kept->gitDirectory] {
             return Git::currentOperation(directory) ? std::nullopt : Git::leftAside(directory);
         });
-        // One that clashed stays in the list until the user drops it: that is no news at the next start.
+        // A stash that clashed stays in the list until the user drops it. It is offered only once.
         if (!entry || preferences().text("lastStashOffered") == entry->hash) co_return;
         preferences().set("lastStashOffered", entry->hash);
         const auto putBack = [=, &store, entry = *entry] { apply(store, *kept, entry, true); };

@@ -33,7 +33,7 @@ View ChangesList::body() {
 }
 
 View ChangesList::filesAndComposer(QSizeF room) {
-    // Whoever writes a message goes on writing it, also when the changes have gone meanwhile, be it for a moment.
+    // While somebody writes a message the field stays, even if there are no changes for a moment.
     const bool hasComposer = canHaveCommit(*project) || project->messageBox.isBeingWritten;
     const bool across = store->settings.regions.layout == WindowLayout::Preset::listTop;
     const CommitPanel composer{.project = project, .columnHeight = room.height(), .across = across, .rowWidth = room.width()};
@@ -100,7 +100,7 @@ Menu ChangesList::actions(const ChangeRow& row) const {
     return menu;
 }
 
-// For all that are selected, after one question.
+// The menu of files in conflict: settles all selected ones after one question.
 Menu ChangesList::conflictItems(const QStringList& paths) const {
     AppStore& owner = *store;
     const auto item = [&](const QString& title, auto run) {

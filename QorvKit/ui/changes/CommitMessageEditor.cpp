@@ -41,7 +41,7 @@ class Editor : public TextWidget<QPlainTextEdit> {
     }
 
    protected:
-    // `toPlainText` makes ordinary blanks of those that French has before a colon.
+    // The text as typed. `toPlainText` would replace the special blanks that French has before a colon.
     QString written() const override {
         return document()->toRawText().replace(QChar::ParagraphSeparator, u'\n').replace(QChar::LineSeparator, u'\n');
     }
@@ -59,20 +59,21 @@ class Editor : public TextWidget<QPlainTextEdit> {
         if (!key.repeat) submits ? field.onSubmit() : field.onCancel();
     }
     void insertFromMimeData(const QMimeData* pasted) override {
-        if (pasted->formats().isEmpty()) return;   // nobody has copied anything: Qt would look at the first one all the same
+        if (pasted->formats().isEmpty()) return;   // the clipboard is empty; Qt would read its first format all the same
         wrapFor(pasted->text());
         QPlainTextEdit::insertFromMimeData(pasted);
     }
 
    private:
-    // Between words, Qt looks for the end of a word anew from each place in it: an endless one takes minutes.
+    // Breaks texts with endless words anywhere. To break between words, Qt looks for the end of a word from each place in it,
+    // which takes minutes.
     void wrapFor(const QString& text) {
         constexpr qsizetype longest = 5000;
         const auto isEndless = [](QStringView line) { return line.size() > longest; };
         if (std::ranges::any_of(lines(text, Breaks::All), isEndless)) setWordWrapMode(QTextOption::WrapAnywhere);
     }
 
-    // As one edit.
+    // Replaces the text in one step of undo.
     void replaceText(const QString& text) {
         QTextCursor all(document());
         all.select(QTextCursor::Document);
@@ -81,7 +82,7 @@ class Editor : public TextWidget<QPlainTextEdit> {
     }
 
     CommitMessageEditor field{.text = {}, .owner = {}, .placeholder = {}, .focusToken = {}, .onSubmit = {}, .onCancel = {}};
-    bool isSameOwner = false;                      // as the text before was of
+    bool isSameOwner = false;                      // the text before belonged to the same owner
 };
 
 }  // namespace

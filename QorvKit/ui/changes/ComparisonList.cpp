@@ -14,7 +14,7 @@ namespace qorv {
 
 using namespace view;
 
-// A merge may have begun in a terminal: how to end it is to be seen here too.
+// Also shows how to end a merge, since one may have begun in a terminal.
 View ComparisonList::body() {
     const auto& operation = project->status->operation;
     return VStack({.spacing = 0}, {

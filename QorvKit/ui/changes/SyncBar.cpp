@@ -14,7 +14,7 @@ using namespace view;
 View SyncBar::body() {
     auto& c = chrome();
     const auto& status = *project->status;
-    // Somebody with a fork pulls from one place and pushes to another.
+    // With a fork, one pulls from one place and pushes to another. Then both are named.
     const QString upstream = status.upstream.value_or(QString()), pushedTo = status.pushedTo.value_or(upstream);
     const bool hasTwoPlaces = status.ahead > 0 && status.behind > 0 && pushedTo != upstream;
     const QString place = hasTwoPlaces ? pushedTo + say(" and ", " 和 ") + upstream : status.ahead > 0 ? pushedTo : upstream;

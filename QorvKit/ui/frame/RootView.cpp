@@ -73,7 +73,7 @@ void LayoutDivider::drag(std::optional<double> moved) {
     settings.regions.setSize(chosen / divider.narrowing, divider.key);
 }
 
-// By itself, so that the panels below are not built anew when it opens.
+// A component of its own, so that the panels below are not built anew when a popup opens.
 struct ShownPopup : Component {
     Provided<AppStore> store = {};
 
@@ -82,13 +82,13 @@ struct ShownPopup : Component {
     }
 };
 
-// Whoever cannot see the window hears which project it shows now. In the list of projects the row itself is read out.
+// Lets screen readers say which project is shown now. In the list of projects they read out the row itself.
 struct ToldProject : Component {
     Provided<AppStore> store = {};
     Alive alive = {};
 
     View body() {
-        // Readers tell it after what has the keyboard then.
+        // A turn later, so that it is read out after the view that has the keyboard then.
         return Gap(0).onChange(*store->selectedProjectID, [this] { onMain(alive([this] { tell(); })); });
     }
 
@@ -173,8 +173,8 @@ View RootView::panels(const Placement& layout) {
     });
 }
 
-// Maximized it lies above everything else. On the way there or back a picture of it moves. The terminal waits below the
-// window, not hidden: what is hidden loses the keyboard.
+// The terminal. Maximized, it lies above everything else, and on the way there and back a picture of it moves. When it is hidden
+// it only waits below the window, since a hidden widget loses the keyboard.
 View RootView::terminals(const QRectF& bounds, const QRectF& frame) {
     const bool isMaximized = store->terminals->isMaximized;
     const auto& still = *store->terminals->still;

@@ -26,7 +26,7 @@ static bool isHead(const Commit& commit) {
 
 namespace {
 
-// All that the lines of a row depend on. Most rows of a history look like others.
+// All that decides how the lines of a row look. Most rows of a history look like others, so their pictures are kept by this.
 struct LinesKey {
     struct Line {
         Way span;
@@ -81,7 +81,8 @@ void drawLines(QPainter& painter, const LinesKey& key) {
     }
 }
 
-// Strokes take longer than all else in a list of commits, and every step through it paints each row.
+// Paints the lines from a kept picture: drawing strokes takes longer than all else in a list of commits, and each step through it
+// paints every row.
 void copyLines(QPainter& painter, LinesKey key) {
     const auto grid = PixelGrid::below(painter);
     if (!grid) {
@@ -110,7 +111,7 @@ View GraphLanes::body() {
         copyLines(painter, {.lines = lines, .size = {width, size.height()}, .inset = inset, .scale = 1});
         painter.save();
         painter.setRenderHint(QPainter::Antialiasing);
-        // Of a lane that is not shown at least the dot is, clear of the last line.
+        // If the lane itself has no room, at least its dot is shown, clear of the last line.
         const double middle = row.column < lanes ? centerOf(row.column, inset) : width - 2.5;
         drawDot(painter, {middle, rounded(size.height() / 2)}, palette[row.color % palette.size()], inside);
         painter.restore();

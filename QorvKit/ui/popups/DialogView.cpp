@@ -122,7 +122,7 @@ View DialogView::input(const DialogRequest::Input& input, Field which) {
             if (has) focusedField = which;
             else if (*focusedField == which) focusedField = std::nullopt;
         },
-        // To a reader it stands alone: what the dialog asks would be heard nowhere.
+        // A screen reader reads out the field alone, so its name has to say what the dialog asks.
         .name = (isFirst ? request.title + say(", ", "，") : QString()) + input.label.value_or(input.placeholder),
         .isHidden = input.isHidden,
     };
@@ -157,7 +157,7 @@ View DialogView::output() const {
     const QString shown = shownPart(*request.output);
     View text = Text(shown).font(codeTextFont(11.5)).color(chrome().textSecondary).selectable();
     return ScrollBox{
-        // Readers begin with the first of all these lines, while the reason mostly stands in the last ones.
+        // The reason mostly stands in the last lines, while screen readers begin with the first.
         .name = fill(say("Output, which ends with: %1", "输出，末尾是：%1"), shown.section('\n', -5)),
         .content = text.expandWidth(Align::Left).padding(10),
         .most = 180,
@@ -204,7 +204,7 @@ void DialogView::type(const QString& now) {
     if (request.secondInput && request.secondInput->follows && !secondEdited) secondText = followed();
 }
 
-// What the second field has for the first one's text, in the folder that was chosen for it.
+// The text that the second field proposes for the first one's, in the folder that was chosen for it.
 QString DialogView::followed() const {
     const QString proposed = request.secondInput->follows(trimBlanks(*text).toString());
     if (chosenParent->isEmpty()) return proposed;
@@ -218,7 +218,7 @@ void DialogView::typeSecond(const QString& now) {
 
 bool DialogView::accepts() const { return !hasProblem(request.input, text) && !hasProblem(request.secondInput, secondText); }
 
-// The keyboard goes to the field that is at fault.
+// Confirms the dialog. If a text is not valid, its field gets the keyboard instead.
 void DialogView::submit(Field from) {
     if (from == Field::first && hasProblem(request.secondInput, secondText)) secondToken = FocusToken::next();
     else if (from == Field::second && hasProblem(request.input, text)) firstToken = FocusToken::next();

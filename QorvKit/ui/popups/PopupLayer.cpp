@@ -23,7 +23,8 @@ namespace {
 View scrim(double opacity, Action close) {
     const auto closeOnce = [close = std::move(close)] {
         const auto* click = currentEvent();
-        if (!click || click->clicks < 2) close();              // a double click's second half was meant for what has opened it
+        // The second half of a double click was meant for the view that has opened the popup.
+        if (!click || click->clicks < 2) close();
     };
     return Fill(faded(Qt::black, opacity)).onClick(closeOnce).label(say("Close", "关闭"));
 }
@@ -34,8 +35,8 @@ struct Card {
     double width;                                  // at interface size 13
     std::optional<double> height = {};             // at every size; none: that of its content
     double top = 90;                               // from the upper edge of the window
-    double bottom = 24;                            // at least, to the lower one
-    View (*told)(View) = {};                       // to assistive tools; none: its field has the keyboard, and a name
+    double bottom = 24;                            // the least distance to the lower edge
+    View (*told)(View) = {};  // how screen readers are told of it; none: its field has the keyboard, and a name
 };
 
 // Each change of keys is told by a toast, which must not cover the buttons.

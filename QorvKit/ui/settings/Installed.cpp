@@ -28,7 +28,7 @@ static QStringList findAssistants() {
     return AICommand::suggestedCommands(path == environment.end() ? QString() : path->second);
 }
 
-// Many name no media types although they open files: their command has a place for one.
+// Programs of the desktop that open files. Many name no media types, but their command has a place for a file.
 static std::vector<Program> findPrograms() {
     auto found = programs();
     std::erase_if(found, [](const Program& program) {

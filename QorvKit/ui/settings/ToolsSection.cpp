@@ -44,7 +44,7 @@ Menu commandMenu(const QString& none, Choices<QString> found, const std::optiona
     return menu;
 }
 
-// Whoever looks over the user's shoulder sees no password. An address may come without "http://".
+// Without the password, since others may see the screen. An address may come without "http://".
 QString shownProxy(const QString& address) {
     return address.contains("://") ? maskPassword(address) : maskPassword("://" + address).mid(3);
 }

@@ -61,7 +61,8 @@ View ProjectRow::remoteMark() const {
     return Symbol("network", pt(10), Medium).color(chrome().textTertiary).toolTip(place).label(place);
 }
 
-// Of a commit that has failed, say, while the eyes were elsewhere than at the foot of the window, where it waits.
+// A mark for a dialog about this repository that waits at the foot of the window, such as of a commit that has failed. Nobody may
+// be looking there.
 View ProjectRow::message() const {
     const auto* late = store->lateDialogs->firstOf(*project);
     if (!late) return nothing;

@@ -39,7 +39,8 @@ View readOnlyBadge(const QString& reason, bool inWords) {
         .color(ink).padding(6, 2).background(faded(ink, 0.12), Shape::Capsule).rigid().toolTip(reason).label(reason);
 }
 
-// As over a terminal: pictures, and texts that are only read, have no caret to show where the keyboard is.
+// Shows that the viewer has the keyboard, as the line over a terminal does. Pictures, and texts that are only read, have no caret
+// that would tell it.
 struct KeyboardMark : Component {
     std::shared_ptr<Project> project;
     Provided<AppStore> store = {};

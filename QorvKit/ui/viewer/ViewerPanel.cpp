@@ -37,7 +37,7 @@ static View noteCapsule(const QString& text, bool isBelow) {
     });
 }
 
-// Readers are told of a name each time that it is set.
+// Sets a name only when it has changed: screen readers are told of it each time.
 static void setHeardName(QWidget& text, const QString& name) {
     if (text.accessibleName() != name) text.setAccessibleName(name);
 }
@@ -106,7 +106,8 @@ View ViewerPanel::canvas() {
     }, [this](CodeScrollContainer& container) { setHeardName(*container.canvas, heardName()); }).expand();
 }
 
-// What lies over the code is painted only, so its text goes with the code's name.
+// What a screen reader calls the text. Notes that are painted over the code can't be read out by themselves, so they are a part
+// of it.
 QString ViewerPanel::heardName() const {
     const auto& shown = *store->viewer->shown;
     if (!shown) return say("No file is open", "没有打开文件");
