@@ -261,8 +261,8 @@ void Following::followIgnored() {
     watch->follow(paths);
 }
 
-// While a merge is in progress, the message box is for its message, once nobody writes in it. If the last commit is being amended,
-// the box stays with that for as long as it is the last one.
+// While a merge is in progress, the message box is for its message, once nobody writes in it. If the last commit is being
+// amended, the box stays with that for as long as it is the last one.
 Task<> Following::followPurpose(const RepoStatus& now) {
     const bool isMerging = now.operation == RepoOperation::merge, hasNews = std::exchange(heardOfGit, false);
     const auto purpose = project.messageBox.purpose.peek();

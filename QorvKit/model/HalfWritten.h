@@ -1,5 +1,5 @@
-// Most programs empty a file before they write it anew, and write a long text piece by piece; some take it away before that. If it
-// is read in between, what is still missing looks deleted.
+// Most programs empty a file before they write it anew, and write a long text piece by piece; some take it away before that. If
+// it is read in between, what is still missing looks deleted.
 
 #pragma once
 
