@@ -131,6 +131,13 @@ TEST_F(PdfPrinting, WritesWholePages) {
     EXPECT_EQ(words.count("of a long table"), 100);
 }
 
+// Chinese fonts draw some characters alike, and whoever searches a text looks for those that were written.
+TEST_F(PdfPrinting, NamesTheCharactersOfThePage) {
+    const QByteArray line = "手册、户口、车马、金木水火土日月，〈书〉";
+    printToPdf(MarkdownPage{.text = "# 手册\n\n" + QString(line)}.printable(false), file);
+    EXPECT_EQ(ask("pdftotext", {file, "-"}).trimmed().split('\n'), (QByteArrayList{"手册", line}));
+}
+
 // Also what stands there without a paragraph, such as a picture in HTML.
 TEST_F(PdfPrinting, SetsWhatFollowsAHeadingRightBelowIt) {
     printToPdf(MarkdownPage{.text = "# One heading\n\n<b>\nbelow\n</b>"}.printable(false), file);
