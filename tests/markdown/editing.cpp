@@ -283,6 +283,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"#‸ a", u"⌦", u"#‸a"},
         {u"##‸ a", u"⌫", u"#‸ a"},
         {u"- a\n- b‸\nc\n---\nd", u"⌫", u"- a\n- ‸\nc\n\n---\nd"},
+        {u"- b‸\nc\n===\nd\n---\ne", u"⌫", u"- ‸\nc\n\n===\nd\n\n---\ne"},
         {u"a\n\n‹b\n\n    c *‸d*", u"⌫", u"a\n\n    ‸d*"},
         {u"a\n\n**‸*\n\nb", u"⌫", u"a\n\n*‸*\n\nb"},
         {u"| a |\n|---|\n| b‸ |\n1. c", u"⌘X", u"| a |\n|---|\n1. ‸c"},

@@ -105,23 +105,23 @@ std::optional<WrittenEdit> LineNeighbours::separate(const EditedPassage& passage
         const WrittenEdit written = spaced.written(text);
         if (areKept(passage, written)) return written;
     }
-    const auto rule = newUnderline(passage, draft.written(text));
-    if (!rule) return {};
     EditDraft spaced = draft;
-    spaced.put(document.lines[size_t(*rule)].range.from, blankLike(*rule) + u'\n', true);
+    for (const int rule : newUnderlines(passage, draft.written(text)))
+        spaced.put(document.lines[size_t(rule)].range.from, blankLike(rule) + u'\n', true);
     const WrittenEdit written = spaced.written(text);
     return areKept(passage, written) ? std::optional(written) : std::nullopt;
 }
 
 // Below lines that went on from an item or a quote a rule was one; below a paragraph of their own it makes a heading of them.
-std::optional<int> LineNeighbours::newUnderline(const EditedPassage& passage, const WrittenEdit& written) const {
+std::vector<int> LineNeighbours::newUnderlines(const EditedPassage& passage, const WrittenEdit& written) const {
+    std::vector<int> found;
     const auto tried = passage.with(written.range, written.text);
     for (int line = last + 1; line < passage.lines.to; ++line) {
         const int place = written.placeOf(document.lines[size_t(line)].range.to) + tried.offset;
         const Kind now = tried.document.lines[size_t(tried.document.lineIndex(place))].kind;
-        if (now == Kind::setextUnderline && document.lines[size_t(line)].kind != now) return line;
+        if (now == Kind::setextUnderline && document.lines[size_t(line)].kind != now) found.push_back(line);
     }
-    return {};
+    return found;
 }
 
 bool LineNeighbours::areKept(const EditedPassage& passage, const WrittenEdit& written) const {

@@ -51,7 +51,7 @@ class LineNeighbours {
     bool lastIsKept() const;
     QString blankLike(int line) const;
     bool areKept(const EditedPassage& passage, const WrittenEdit& written) const;
-    std::optional<int> newUnderline(const EditedPassage& passage, const WrittenEdit& written) const;
+    std::vector<int> newUnderlines(const EditedPassage& passage, const WrittenEdit& written) const;
 
     const MarkdownDocument& document;
     const QStringView text;
