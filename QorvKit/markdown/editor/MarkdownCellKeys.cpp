@@ -29,14 +29,14 @@ void MarkdownTextView::enterUnwritten(int table, int row, int column) {
     const auto& document = page.document();
     const int end = document.lines[size_t(lineOfTableRow(document, table, row))].range.to;
     moveCaret(positionOf(end), false);
-    unwritten = MarkdownReveal::Cell{table, row, column, {end, end}};
+    moment.unwritten = MarkdownReveal::Cell{table, row, column, {end, end}};
     updateReveal();
     restCaret();
     revealCaret();
 }
 
 void MarkdownTextView::writeCells() {
-    const auto [table, row, column, place] = *std::exchange(unwritten, {});
+    const auto [table, row, column, place] = *std::exchange(moment.unwritten, {});
     const auto& document = page.document();
     const auto cells = document.cells(document.tables[size_t(table)], row);
     const int end = cells.empty() ? document.lines[size_t(lineOfTableRow(document, table, row))].contentStart : cells.back().to;
@@ -70,9 +70,9 @@ bool MarkdownTextView::leaveTableRow(int direction) {
     const bool isLastRow = tableRowOfLine(page.document(), line) == (direction > 0 ? lastRow : firstRow);
     const bool isAtEdge = direction > 0 ? rows.to == page.lineCount() : rows.from == 0;
     const auto spot = page.spot(place(editorSelection()->head));
-    const int row = spot.block->rowOf({spot.position, atRowEnd});
+    const int row = spot.block->rowOf({spot.position, moment.atRowEnd});
     if (!isLastRow || !isAtEdge || row != (direction > 0 ? int(spot.block->rows().size()) - 1 : 0)) return false;
-    besideTable = direction > 0 ? Beside::below : Beside::above;
+    moment.besideTable = direction > 0 ? Beside::below : Beside::above;
     updateReveal();
     contentChanged();
     restCaret();

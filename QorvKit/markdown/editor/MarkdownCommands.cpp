@@ -18,7 +18,7 @@ using Style = MarkdownDocument::Span::Style;
 void MarkdownTextView::toggleEmphasis(Style style) {
     if (!editorSelection()) return;
     commitMarkedText();
-    if (unwritten) writeCells();
+    if (moment.unwritten) writeCells();
     apply(Emphasis::toggle(page.document(), page.text(), offsets(*editorSelection()), style));
 }
 

@@ -71,13 +71,13 @@ QString MarkdownTextView::fitting(const QString& text) const {
 // A caret beside a table that begins or ends the text gets its line with the first letter, not before.
 void MarkdownTextView::makeRoom(QStringView coming) {
     const auto end = CaretSteps::endOfText(lines());
-    switch (std::exchange(besideTable, Beside::none)) {
+    switch (std::exchange(moment.besideTable, Beside::none)) {
         case Beside::below: return edit({end, end, u"\n\n"_qs}, Kind::typing);
         case Beside::above: return edit({{0, 0}, {0, 0}, u"\n\n"_qs}, Kind::typing, TextPosition{0, 0});
         case Beside::none: break;
     }
-    if (unwritten) return writeCells();
-    if (recent.bare) return;                       // the line had its first word before
+    if (moment.unwritten) return writeCells();
+    if (moment.recent.bare) return;                // the line had its first word before
     const auto [anchor, head] = *editorSelection();
     if (anchor != head || openCell() || page.document().lines[size_t(head.row)].kind == LineKind::code) return;
     if (const auto room = Deletion::roomFor(page.document(), page.text(), page.offset(place(head)), coming))
@@ -107,15 +107,15 @@ bool MarkdownTextView::endCell() {
         const int caret = rest.from + (hasNext ? 3 : 0);
         apply(MarkdownStep{{{rest, hasNext ? u" | |"_qs : u" |"_qs}}, {caret, caret}}, Kind::typing);
     }
-    if (!hasNext) heldPipe = u"|"_qs;
+    if (!hasNext) moment.heldPipe = u"|"_qs;
     return true;
 }
 
 // Behind the last cell a pipe is only known to be text when more of it follows.
 QString MarkdownTextView::withHeldPipe(const QString& text) {
-    const QString held = std::exchange(heldPipe, {});
+    const QString held = std::exchange(moment.heldPipe, {});
     if (held.isEmpty() || !trimBlanks(text).isEmpty()) return held + text;
-    heldPipe = held + text;
+    moment.heldPipe = held + text;
     return {};
 }
 
@@ -128,7 +128,8 @@ bool MarkdownTextView::insertOwn(const QString& typed) {
     if (selection.isEmpty()) {
         if (const auto step = LineCommands::closeFence(page.document(), page.text(), selection.from, text))
             return apply(*step, Kind::typing), true;
-        const auto marker = text == u" " ? LineCommands::changeMarker(page.document(), page.text(), selection.from, recent.typed)
+        const auto marker = text == u" " ? LineCommands::changeMarker(page.document(), page.text(), selection.from,
+                                                                      moment.recent.typed)
                                          : std::nullopt;
         if (marker) return apply(*marker, Kind::typing), true;
         const auto brace = text == u"}" && !openCell() ? LineCommands::closeBrace(page.document(), page.text(), selection.from)
@@ -188,22 +189,22 @@ void MarkdownTextView::prepareTyping() {
 
 void MarkdownTextView::insertText(QString text, std::optional<TextRange> replaced) {
     if (!replaced) takeBackComposed();
-    const int typed = recent.typed + int(text.size());
-    const auto bare = replaced || text.contains(u'\n') ? std::nullopt : recent.bare;
+    const int typed = moment.recent.typed + int(text.size());
+    const auto bare = replaced || text.contains(u'\n') ? std::nullopt : moment.recent.bare;
     if (!bare) prepareTyping();
     if (!editor) return;
     const OneStep withItsRoom(*editor);
     if (bare && !bare->pieces.empty()) apply(*bare, Kind::typing);
-    recent.bare = bare;
+    moment.recent.bare = bare;
     TextEditor::insertText(std::move(text), replaced);
-    recent.typed = typed;
+    moment.recent.typed = typed;
 }
 
 void MarkdownTextView::setComposition(QString text, int caret, std::optional<TextRange> replaced) {
     beginInSight();
-    std::optional<Composed> begun = composed;
-    if (const auto selection = editorSelection(); selection && !editor->marked && !recent.bare) {
-        begun = Composed{*selection, editor->undoStack.size(), besideTable, unwritten, heldPipe, recent};
+    auto begun = moment.composed;
+    if (const auto selection = editorSelection(); selection && !editor->marked && !moment.recent.bare) {
+        begun = std::make_shared<Composed>(Composed{*selection, editor->undoStack.size(), moment});
         const bool goesOn = std::exchange(editor->groupOpen, false);
         prepareTyping();
         makeRoom(text);
@@ -211,26 +212,24 @@ void MarkdownTextView::setComposition(QString text, int caret, std::optional<Tex
         if (from != to) replaceText({from, to, {}}, Kind::typing);
         if (editor->undoStack.size() == begun->steps) {
             editor->groupOpen = goesOn;
-            if (from == to && begun->heldPipe.isEmpty()) begun.reset();
+            if (from == to && begun->before.heldPipe.isEmpty()) begun.reset();
         }
     }
-    const Recent before = recent;                  // holds until it is known what becomes of the composition
+    const Recent before = moment.recent;           // holds until it is known what becomes of the composition
     TextEditor::setComposition(std::move(text), caret, replaced);
-    recent = before;
-    composed = std::move(begun);
+    moment.recent = before;
+    moment.composed = std::move(begun);
 }
 
 // What was composed comes in as if it had been typed: over the selection, with its marks, as one step.
 void MarkdownTextView::takeBackComposed() {
+    const auto composed = std::exchange(moment.composed, {});
     if (!composed) return;
-    const Composed before = *std::exchange(composed, {});
-    while (editor->undoStack.size() > before.steps) undo();
-    select(before.selection);
-    besideTable = before.besideTable;
-    unwritten = before.unwritten;
+    while (editor->undoStack.size() > composed->steps) undo();
+    select(composed->selection);
+    moment = composed->before;
+    moment.composed.reset();
     updateReveal();
-    heldPipe = before.heldPipe;
-    recent = before.recent;
 }
 
 // ---------------------------------------------------------------------------------------------------- Moving by rows
@@ -238,7 +237,7 @@ void MarkdownTextView::takeBackComposed() {
 std::optional<TextPosition> MarkdownTextView::rowsAway(TextPosition from, int rows, double x) {
     constexpr double beyond = 0.5;
     LinePosition at = place(from);
-    bool isBehindRow = atRowEnd;
+    bool isBehindRow = moment.atRowEnd;
     for (int left = std::abs(rows); left > 0; --left) {
         const bool isDown = rows > 0;
         page.layOutAround(at.line, rowHeight());
@@ -331,7 +330,7 @@ bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind)
     if (step.pieces.empty()) {
         next.taken = copied(change.from, change.to);
         next.back = MarkdownStep{{}, gone};
-        recent = std::move(next);
+        moment.recent = std::move(next);
         return false;
     }
     if (change.from.row == change.to.row && change.text.isEmpty()) {
@@ -346,7 +345,7 @@ bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind)
         next.back->selection = {gone.to, gone.to};
     }
     apply(step, kind);
-    recent = std::move(next);
+    moment.recent = std::move(next);
     return true;
 }
 
@@ -376,7 +375,7 @@ std::optional<bool> MarkdownTextView::deleteOwn(Edit command) {
     if (!isForward && enterCellBefore(caret)) return cellCommand(command, false);
     const Range gone = isForward ? Deletion::behind(document, text, caret, reach)
                                  : Deletion::before(document, text, caret, reach);
-    const bool isWritten = recent.typed > 0 && !isForward && reach == Deletion::Reach::letter;
+    const bool isWritten = moment.recent.typed > 0 && !isForward && reach == Deletion::Reach::letter;
     if (const TextPosition letter = CaretSteps::before(lines(), head); isWritten && positionOf(gone.from) < letter)
         return edit({letter, head, {}}, Kind::deleting), true;                 // a slip in what has become a picture
     return !gone.isEmpty() && replaceText({positionOf(gone.from), positionOf(gone.to), {}}, Kind::deleting);
@@ -491,13 +490,13 @@ TextPosition MarkdownTextView::pointed(const LinePosition& at) const {
 std::optional<bool> MarkdownTextView::moveInRow(bool toEnd, bool extend) {
     const LinePosition head = place(editorSelection()->head);
     const auto spot = page.spot(head);
-    const int row = spot.block->rowOf({spot.position, atRowEnd});
+    const int row = spot.block->rowOf({spot.position, moment.atRowEnd});
     const TextPlace reached = toEnd ? spot.block->rowEnd(row) : spot.block->rowStart(row);
     const LinePosition to = openCell() ? LinePosition{head.line, head.column - spot.position + reached.position}
                                        : page.stack().fromBlock(head.line, reached.position);
     const TextPosition end{to.line, to.column};
     moveCaret(toEnd || openCell() ? end : std::max(end, wordsOf(to.line)), extend);
-    atRowEnd = reached.atRowEnd;
+    moment.atRowEnd = reached.atRowEnd;
     restCaret();
     return true;
 }
@@ -507,19 +506,19 @@ std::optional<bool> MarkdownTextView::moveInRow(bool toEnd, bool extend) {
 std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
     const auto [anchor, head] = *editorSelection();
     const bool isCaret = anchor == head;
-    if (besideTable != Beside::none) {
-        const bool isBelow = besideTable == Beside::below;
+    if (moment.besideTable != Beside::none) {
+        const bool isBelow = moment.besideTable == Beside::below;
         const bool goesBack = command == (isBelow ? Edit::MoveUp : Edit::MoveDown) ||
                               command == (isBelow ? Edit::MoveLeft : Edit::MoveRight);
         if (goesBack || command == Edit::DeleteBackward || command == Edit::Cancel) {
-            besideTable = Beside::none;
+            moment.besideTable = Beside::none;
             updateReveal();
             restCaret();
             return true;
         }
         if (command == Edit::InsertNewline || command == Edit::InsertLineBreak) return makeRoom({}), true;
         if (command != (isBelow ? Edit::MoveToStart : Edit::MoveToEnd)) return false;
-        besideTable = Beside::none;
+        moment.besideTable = Beside::none;
     }
     if (command == Edit::MoveToLineStart || command == Edit::MoveToLineEnd)
         return moveInRow(command == Edit::MoveToLineEnd, extend);

@@ -159,7 +159,7 @@ void MarkdownTextView::press(QPointF point, int clicks, Mods mods) {
         selectRead({{below.line, from}, {below.line, to}});
     } else {
         selectRead(mods & Mod::Shift && before ? grown({before->anchor, at}) : Selected{at, at});
-        atRowEnd = hit.atRowEnd;
+        moment.atRowEnd = hit.atRowEnd;
         if (const auto table = page.tableAt(inColumn(point)); table && editor && mods == Mods()) {
             const auto [row, column] = table->table->placeAt(inColumn(point) - table->corner);
             const auto& cells = page.document().tables[size_t(table->index)];
@@ -246,7 +246,7 @@ bool MarkdownTextView::pasteOwn() {
 // A line that was copied without a selection goes in above the caret's, which stays on its text.
 bool MarkdownTextView::bringIn(const QString& pasted) {
     const QString text = QString(pasted).replace("\r\n", "\n");            // other systems' programs copy them
-    if (recent.back && text == recent.taken) return apply(MarkdownStep(*recent.back)), true;
+    if (moment.recent.back && text == moment.recent.taken) return apply(MarkdownStep(*moment.recent.back)), true;
     const OneStep withItsRoom(*editor);
     if (!text.contains(u'\n')) prepareTyping();
     makeRoom(text);

@@ -89,8 +89,7 @@ void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<Ed
     currentMatch = -1;
     if (!isSameFile) {
         readSelection.reset();
-        besideTable = Beside::none;
-        unwritten.reset();
+        moment = {};
         page.load(now, {});
         updateReveal();
         restCaret();
@@ -131,12 +130,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
     changedListener = editor->changed.listen([this](const Outcomes& outcomes) {
         if (outcomes.isEmpty()) return;
         const LineEdit edit = joined(outcomes);
-        besideTable = Beside::none;
-        unwritten.reset();
-        heldPipe.clear();
-        recent = {};
-        composed.reset();
-        atRowEnd = false;
+        moment = {};
         tellEdit(*this, *this, outcomes);
         page.change(lines(), edit, [this] { return reveal(); });
         contentChanged();
@@ -148,12 +142,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         restCaret();
     });
     movedListener = editor->moved.listen([this] {
-        besideTable = Beside::none;
-        unwritten.reset();
-        heldPipe.clear();
-        recent = {};
-        composed.reset();
-        atRowEnd = false;
+        moment = {};
         updateReveal();
         restCaret();
     });
@@ -239,9 +228,9 @@ MarkdownReveal MarkdownTextView::reveal() const {
     MarkdownReveal result;
     const auto selection = editorSelection();
     if (selection && hasKeyboard()) {
-        if (besideTable != Beside::none) return result;
+        if (moment.besideTable != Beside::none) return result;
         const Range range = offsets(*selection);
-        result.cell = unwritten ? unwritten : cellHolding(page.document(), page.text(), range);
+        result.cell = moment.unwritten ? moment.unwritten : cellHolding(page.document(), page.text(), range);
         if (!result.cell) result.selection = range;
     } else if (currentMatch >= 0 && currentMatch < matches.size()) {
         const SearchMatch& match = matches[currentMatch];
@@ -316,7 +305,7 @@ QPointF MarkdownTextView::columnCorner() const {
 // A table may be wider than the column; then the view scrolls sideways.
 QSizeF MarkdownTextView::contentSize(QSizeF visible) {
     const double beside = std::max(std::floor((visible.width() - page.width()) / 2), leastBeside);
-    const double below = besideTable == Beside::below ? page.metrics().lineHeight : 0;
+    const double below = moment.besideTable == Beside::below ? page.metrics().lineHeight : 0;
     return {std::max(visible.width(), page.widestTable() + beside + leastBeside), page.stack().height() + 2 * above + below};
 }
 
@@ -385,9 +374,9 @@ void MarkdownTextView::goToLine(int line, double fraction) {
 
 QRectF MarkdownTextView::caretInColumn() const {
     const double line = page.metrics().lineHeight;
-    if (besideTable == Beside::above) return {0, -line, 0, line};
-    if (besideTable == Beside::below) return {0, page.stack().height(), 0, line};
-    return page.caret(place(editorSelection()->head), atRowEnd);
+    if (moment.besideTable == Beside::above) return {0, -line, 0, line};
+    if (moment.besideTable == Beside::below) return {0, page.stack().height(), 0, line};
+    return page.caret(place(editorSelection()->head), moment.atRowEnd);
 }
 
 // Input methods place their list by it, and pass over a rectangle without a width.
@@ -423,7 +412,7 @@ void MarkdownTextView::revealCaret() {
 
 ScrollPane* MarkdownTextView::scrollPane() const { return &pane; }
 
-double MarkdownTextView::xOf(TextPosition at) { return page.caret(place(at), atRowEnd).left(); }
+double MarkdownTextView::xOf(TextPosition at) { return page.caret(place(at), moment.atRowEnd).left(); }
 
 bool MarkdownTextView::hasSelectedText() const {
     const auto selection = selected();

@@ -198,18 +198,11 @@ class MarkdownTextView : public QWidget, public TextEditor {
     MarkdownLayout page;
     std::shared_ptr<TextBuffer> buffer = std::make_shared<TextBuffer>(QStringList{QString()});
     std::optional<Selected> readSelection;         // of a text that is only read
-    bool atRowEnd = false;                         // the caret stands behind a row, not in front of the next
     QList<MarkdownChange> changes;
     QList<SearchMatch> matches;
     int currentMatch = -1;
 
-    enum class Beside { none, above, below };
-    Beside besideTable = Beside::none;             // the caret stands on an empty row that is only shown
-    std::optional<MarkdownReveal::Cell> unwritten;         // the same with a cell that a short row lacks
-
-    QString heldPipe;                              // typed behind the last cell of a row, perhaps with blanks
-
-    // What the last step is remembered for, until anything else happens.
+    // What the last step is remembered for.
     struct Recent {
         int typed = 0;                             // units that were typed one after another, right before the caret
         // Letters were deleted in a line: makes of the text what is left without them, if more had to change. What is typed next
@@ -218,18 +211,25 @@ class MarkdownTextView : public QWidget, public TextEditor {
         QString taken;                             // as the clipboard got it
         std::optional<MarkdownStep> back;          // puts it there again
     };
-    Recent recent;
+    enum class Beside { none, above, below };
+    struct Composed;
+    // What holds until anything else happens.
+    struct Moment {
+        bool atRowEnd = false;                     // the caret stands behind a row, not in front of the next
+        Beside besideTable = Beside::none;         // it stands on an empty row that is only shown
+        std::optional<MarkdownReveal::Cell> unwritten;     // the same with a cell that a short row lacks
+        QString heldPipe;                          // typed behind the last cell of a row, perhaps with blanks
+        Recent recent;
+        std::shared_ptr<const Composed> composed;
+    };
+    Moment moment;
 
-    // What stood here before a composition for which text was deleted or brought in, until anything else happens.
+    // What stood here before a composition for which text was deleted or brought in.
     struct Composed {
         Selected selection;
         qsizetype steps;                           // of undo
-        Beside besideTable;
-        std::optional<MarkdownReveal::Cell> unwritten;
-        QString heldPipe;
-        Recent recent;
+        Moment before;
     };
-    std::optional<Composed> composed;
     void takeBackComposed();
 
     enum class Gesture { none, selecting, scrolling, carrying };         // the last: what is selected
