@@ -17,6 +17,7 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "platform/windows/window.h"
+#include "remote/HooksThere.h"
 #include "remote/LostAnswers.h"
 
 #include <algorithm>
@@ -327,6 +328,8 @@ void TypedText::send(const std::shared_ptr<EditorSession>& text, TextWrite& writ
             else finishLeft(text);
             if (onFileWritten) onFileWritten(text->root);
         } else if (number == text->remoteWritesSent) {     // a later write carries this text too
+            if (answer.hook > 0)
+                holdUntilEnded(RepositoryWork::of(text->root)->keepStill(), answer.hook, *text->root.sshTarget());
             sendingFailed(text, answer);
         }
     });

@@ -3,6 +3,7 @@
 #include "platform/files/paths.h"
 #include "platform/processes/eventthread.h"
 #include "platform/tasks/background.h"
+#include "platform/tasks/mainthread.h"
 #include "platform/text/text.h"
 #include "remote/SSHSession.h"
 
@@ -68,16 +69,21 @@ QByteArray HooksThere::answer(QByteArrayView line) {
     return fill("#### hook %1 begins\n", hook).toUtf8();
 }
 
-void holdUntilEnded(std::shared_ptr<void> held, pid_t program, const SSHTarget& host) {
+static void lookForEnd(std::shared_ptr<void> held, pid_t program, const SSHTarget& host) {
     const auto look = [held = std::move(held), program, host] {
         bool lives = true;
         try {
             lives = SSHSession::run(fill("kill -0 %1", program), host).status == 0;
         } catch (const Error&) {                   // nobody else can change anything there either
         }
-        if (lives) holdUntilEnded(held, program, host);
+        if (lives) lookForEnd(held, program, host);
     };
-    ioThread().after(std::chrono::seconds(3), [look] { runOnWorker(Lane::Work, nullptr, look); });
+    ioThread().after(std::chrono::seconds(1), [look] { runOnWorker(Lane::Work, nullptr, look); });
+}
+
+void holdUntilEnded(std::shared_ptr<void> held, pid_t program, const SSHTarget& host) {
+    const auto letGo = [held = std::move(held)](void*) mutable { onMain([held = std::move(held)] {}); };
+    lookForEnd({nullptr, letGo}, program, host);
 }
 
 }  // namespace qorv

@@ -14,6 +14,8 @@
 
 #include <optional>
 
+#include <sys/types.h>
+
 namespace qorv::HostFiles {
 
 inline constexpr qint64 mostBytes = qint64(1) << 31;                     // larger local files are neither read nor written
@@ -49,6 +51,7 @@ struct WriteOutcome {
     QByteArray bytes = {};
     QString message = {};
     bool isUnanswered = false;                     // failed, and the host has not said so itself: later it may do better
+    pid_t hook = 0;                                // failed, since that one works in the files there: see `holdUntilEnded`
     bool operator==(const WriteOutcome&) const = default;
 };
 

@@ -10,6 +10,7 @@
 #include "platform/files/files.h"
 #include "store/Viewing.h"
 #include "store/sync/Pushing.h"
+#include "support/sshd.h"
 
 #include <future>
 #include <thread>
@@ -132,6 +133,29 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
     EXPECT_EQ(Git::filesAside(repository.location()), Git::FilesAside::No);
     repository.write(".git/go", "");
     EXPECT_EQ(writing.get(), 0);
+}
+
+TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalOfAHostToo) {
+    const test::Host host;
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
+    const auto there = std::make_shared<Project>(host.location(repository.path()));
+    store->attach(there);
+    Viewing::select(*store, *there);
+    ASSERT_TRUE(waitFor([&] { return there->hasLoaded.peek() && !there->isRefreshing.peek(); }));
+    project = there.get();
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    addHookThatPutsAside("b");
+    edit("b");
+    auto terminal = std::async(std::launch::async, [&] { return repository.status({"commit", "-qm", "Outside", "a"}); });
+    ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")); }));
+    type("typed ");
+    store->viewer->typed->save();
+    EXPECT_TRUE(waitFor([&] { return project->work->isStill(); }));
+    repository.write(".git/go", "");
+    EXPECT_TRUE(comesToHold("b", "typed 2\n"));
+    EXPECT_EQ(terminal.get(), 0);
+    settle();
 }
 
 // What is typed must not wait until a refresh has run a slow filter over thousands of files.
