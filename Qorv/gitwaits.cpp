@@ -49,7 +49,7 @@ bool isHook(const char* program) {
            (length > 4 && std::strcmp(name + length - 4, "-msg") == 0);
 }
 
-// The application hangs up when the hook may begin.
+// The application hangs up when the hook may begin, or when it ends itself.
 void waitAtDoor(const char* door) {
     sockaddr_un address{};
     address.sun_family = AF_UNIX;
@@ -60,7 +60,7 @@ void waitAtDoor(const char* door) {
     const auto size = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + length);
     if (connect(line, reinterpret_cast<const sockaddr*>(&address), size) == 0) {
         pollfd end{line, POLLIN, 0};
-        poll(&end, 1, 10'000);
+        poll(&end, 1, 600'000);
     }
     close(line);
 }

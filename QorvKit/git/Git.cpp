@@ -30,19 +30,23 @@ bool leavesFilesAlone(const QStringList& arguments) {
 
 // A line was cut, or somebody waits no more: the command goes on there, and nobody may come between.
 void keepStillWithout(const QStringList& arguments, pid_t shell, const Location& folder, const SSHTarget& host) {
-    if (isChange(arguments) && !leavesFilesAlone(arguments) && shell > 0) holdUntilEnded(keepStill(folder), shell, host);
+    if (!isChange(arguments) || leavesFilesAlone(arguments) || shell <= 0) return;
+    holdUntilEnded(keepStill(folder, Others::ignored), shell, host);
 }
+
+std::shared_ptr<void> keepStillForHook(const Location& tree) { return keepStill(tree, Others::awaited); }
 
 // The network and the configured programs are those of the host, so no proxy and no search path of ours go there.
 SSHSession::GitCommand commandForHost(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const QString command = subcommand(arguments).value_or(QString());
     QStringList ours;                              // not by variables, which versions before 2.31 do not know
     for (const auto& [name, value] : ownSettings(command, false, options.startsByItself)) ours << "-c" << name + '=' + value;
+    const bool waitsAtDoor = leavesFilesAlone(arguments) && !options.startsByItself;
     return {.arguments = leadingOptions() + ours + arguments,
             .environment = withSettings(options.settings, ownVariables(arguments, folder, options)),
             .waitsForIndex = locksIndexInSteps(arguments),
             .waitsForServer = isNetworkCommand(arguments) && command != "remote",
-            .keepStill = leavesFilesAlone(arguments) && !options.startsByItself ? HooksThere::KeepStill(keepStill) : nullptr};
+            .keepStill = waitsAtDoor ? HooksThere::KeepStill(keepStillForHook) : nullptr};
 }
 
 process::Output outputOf(const SSHReply& reply) {

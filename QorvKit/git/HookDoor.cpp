@@ -4,6 +4,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/processes/eventthread.h"
+#include "platform/tasks/stop.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/text.h"
 #include "remote/AskingCommand.h"
@@ -19,8 +20,6 @@
 namespace qorv::Git {
 
 namespace {
-
-using KeepStill = std::function<std::shared_ptr<void>(const Location& tree)>;
 
 struct Door {
     Descriptor waiting;
@@ -45,10 +44,12 @@ const KeepStill* keeper = nullptr;
 std::atomic<bool> isOpen = false;
 
 // Hooks begin at the top of their working tree. The user may have come there by a link, and knows it by that name.
-QString workingTreeOf(pid_t hook) {
+std::pair<Location, Others> placeOf(pid_t hook) {
     const QString folder = files::linkTarget(fill("/proc/%1/cwd", hook)).value_or(QString());
     const auto command = AskingCommand::behind(hook);
-    return command && realPath(command->folder) == folder ? command->folder : folder;
+    const bool isNamed = command && realPath(command->folder) == folder;
+    const bool runsBeside = command && (command->task == "push" || command->task == "fetch");
+    return {Location::folder(isNamed ? command->folder : folder), runsBeside ? Others::awaited : Others::ignored};
 }
 
 void letGoAtEnd(pid_t hook, std::shared_ptr<void> still) {
@@ -67,8 +68,8 @@ void meet(std::shared_ptr<Descriptor> line, const KeepStill& keepStill) {
     socklen_t size = sizeof hook;
     if (getsockopt(line->get(), SOL_SOCKET, SO_PEERCRED, &hook, &size) != 0 || hook.uid != getuid()) return;
     spawn([line, id = hook.pid, keepStill]() -> Task<> {
-        const QString folder = co_await background([id] { return workingTreeOf(id); });
-        letGoAtEnd(id, keepStill(Location::folder(folder)));
+        const auto [tree, others] = co_await background([id] { return placeOf(id); });
+        letGoAtEnd(id, co_await keepStill(tree, others));
         line->close();                             // it may begin
     });
 }
@@ -93,12 +94,16 @@ Environment variablesForHooks() {
     return {{"QORVEL_HOOKS", door->name}};
 }
 
-std::shared_ptr<void> keepStill(const Location& tree) {
+std::shared_ptr<void> keepStill(const Location& tree, Others others) {
     if (!isOpen) return {};
-    std::promise<std::shared_ptr<void>> promise;
-    auto still = promise.get_future();
-    onMain([tree, promise = std::move(promise)]() mutable { promise.set_value((*keeper)(tree)); });
-    if (still.wait_for(std::chrono::seconds(10)) != std::future_status::ready) return {};
+    const auto promise = std::make_shared<std::promise<std::shared_ptr<void>>>();
+    auto still = promise->get_future();
+    onMain([tree, others, promise] {
+        spawn([tree, others, promise]() -> Task<> { promise->set_value(co_await (*keeper)(tree, others)); });
+    });
+    for (const auto limit = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+         still.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready;)
+        if (stopRequested() || std::chrono::steady_clock::now() > limit) return {};
     return {nullptr, [held = still.get()](void*) mutable { onMain([held = std::move(held)] {}); }};
 }
 

@@ -35,12 +35,18 @@ std::shared_ptr<void> atLast(std::function<void()> end) {
     return {nullptr, [end = std::move(end)](void*) { end(); }};
 }
 
+Task<std::shared_ptr<void>> keepStillForHook(Location tree, Git::Others others) {
+    const auto work = RepositoryWork::of(tree);
+    if (others == Git::Others::awaited) co_await work->movesAgain();
+    co_return work->keepStill();
+}
+
 }  // namespace
 
 std::shared_ptr<RepositoryWork> RepositoryWork::of(const Location& repository) {
     // Those of a push, say, or of a new worktree: the user goes on with the files meanwhile.
     static std::once_flag heedsHooks;
-    std::call_once(heedsHooks, Git::openHookDoor, [](const Location& tree) { return of(tree)->keepStill(); });
+    std::call_once(heedsHooks, Git::openHookDoor, keepStillForHook);
     auto& work = places()[repository.projectKey()];
     if (!work) work = std::make_shared<RepositoryWork>();
     return work;

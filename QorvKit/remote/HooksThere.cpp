@@ -26,7 +26,7 @@ trap : HUP PIPE TERM
 trap 'rmdir "$0.asks"; exit 130' INT
 for try in 1 2 3 4 5 6 7 8 9 10; do mkdir "$0.asks" 2>/dev/null && break; sleep 1; done
 say $$ "$PWD"
-sleep 10 </dev/null >/dev/null 2>&1 8<&- 9>&- &
+sleep 60 </dev/null >/dev/null 2>&1 8<&- 9>&- &
 limit=$!
 { while read -r line; do case $line in *"hook $$ begins"*) break;; esac; done <&8; kill -9 $limit; } </dev/null >/dev/null 2>&1 &
 { wait $limit; kill -9 $!; wait $!; } 2>/dev/null

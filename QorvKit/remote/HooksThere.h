@@ -1,6 +1,6 @@
 // A `git` on a host that may run for minutes, such as a push. Its hooks wait there until their repository is kept still, as they
 // do on this computer (git/HookDoor.h): in their place, Git finds a script that tells of the hook on the line to the host, waits
-// for an answer, for ten seconds at most, and starts it.
+// for an answer, for a minute at most, and starts it.
 
 #pragma once
 

@@ -328,6 +328,24 @@ TEST_F(HooksOfPushes, BringEverythingBackWhenThePushIsStopped) {
     EXPECT_EQ(pushed(), "First");
 }
 
+// Each would bring back what the other has put aside.
+TEST_F(HooksOfPushes, WaitForThoseOfACommit) {
+    openAhead();
+    addHookThatPutsAside("b");
+    addHook("pre-push", "touch .git/pushing\n");
+    repository.write("a", "2\n");
+    refresh(*project);
+    project->setIncluded(false, {change("b")});
+    beginCommit();
+    Pushing::push(*store, *project, false);
+    EXPECT_TRUE(waitFor([&] { return project->work->activity.peek().has_value(); }));
+    EXPECT_FALSE(waitFor([&] { return files::exists(repository.path(".git/pushing")); }, std::chrono::seconds(1)));
+    goOn();
+    EXPECT_TRUE(files::exists(repository.path(".git/pushing")));
+    EXPECT_EQ(committed(), "One a") << dialog().toStdString();
+    EXPECT_EQ(repository.read("b"), "2\n");
+}
+
 TEST_F(HooksOfPushes, TellWhyTheyRefuse) {
     openAhead();
     addHook("pre-push", "echo 3 is not 4; exit 1\n");
