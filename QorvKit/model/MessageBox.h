@@ -27,6 +27,7 @@ class MessageBox {
     };
     Observed<std::optional<Purpose>> purpose;      // none: the next commit
     bool amends() const { return *purpose && !purpose->isMerge; }
+    Observed<bool> willAmend = false;              // somebody has asked for it, and Git is still reading the last message
     Observed<bool> isBeingWritten = false;         // its field has the keyboard, or is about to get it: so it stays on the screen
     bool hasWriter() const;                        // who has begun with a message
 

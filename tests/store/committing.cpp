@@ -305,6 +305,16 @@ TEST_F(Commits, KeepsWhatIsWrittenSinceItWasAskedToAmend) {
     EXPECT_EQ(project->commitMessage.peek(), "Draft");
 }
 
+TEST_F(Commits, AmendsForWhoeverCommitsAtOnce) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    Amending::setAmend(*store, true);
+    Committing::commit(*store);
+    ASSERT_TRUE(waitFor([&] { return project->lastCommit.peek().has_value(); }));
+    settle();
+    EXPECT_EQ(committed(), "First a");
+    EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
+}
+
 // Whatever ends the amending, the draft for the next commit comes back, and what was made of the old
 // message is there at the next tick.
 TEST_F(Commits, KeepsEachMessageWhereItBelongs) {

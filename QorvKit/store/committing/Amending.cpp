@@ -22,8 +22,11 @@ void setAmend(AppStore& store, bool on, Project* of) {
     if (const auto& operation = project->status.peek().operation) {
         return store.showToast(fill(say("A %1 is in progress · finish it first", "正在进行%1 · 请先完成它"), operationName(*operation)));
     }
+    if (project->messageBox.willAmend.peek()) return;
+    project->messageBox.willAmend.set(true);
     const QString asked = project->commitMessage.peek();
     spawn(store.shared_from_this(), [&store, asked, kept = project->shared_from_this()]() -> Task<> {
+        const auto answered = guard(kept, [box = &kept->messageBox] { box->willAmend.set(false); });
         // A commit of ours would be the last one by the time the message is there.
         const auto alone = co_await RepositoryWork::enter({kept->url});
         const auto last = co_await Activity::attempt([repo = kept->url] { return Git::lastCommit(repo); });

@@ -13,6 +13,7 @@
 #include "platform/files/paths.h"
 #include "platform/processes/interrupt.h"
 #include "platform/tasks/stop.h"
+#include "platform/tasks/until.h"
 #include "platform/text/language.h"
 #include "remote/SSHError.h"
 #include "store/AppStore.h"
@@ -257,18 +258,27 @@ void expectNoMessage(AppStore& store, const MessageGeneration::Target& target) {
 
 QString filesText(int count) { return counted(count, say("1 file", "1 个文件"), say("%1 files", "%1 个文件")); }
 
-void commit(AppStore& store, std::function<void(Project&)> then) {
-    if (Groups::activeGroup(store)) return GroupCommit::commit(store);
-    auto* project = store.selectedProject();
-    if (!project || project->work->isCommitting.peek() || !canBegin(store, *project)) return;
-    expectNoMessage(store, MessageGeneration::ForProject{project->id});
-    const Order order{project->shared_from_this(), project->commitMessage.peek(),
-                      amends(*project) ? project->messageBox.purpose.peek() : std::nullopt, then};
-    const ErrandScope part(Activity::errand(*project, say("Committing…", "正在提交…")));
-    spawn(store.shared_from_this(), [&store, order, committing = project->work->beginCommit()]() -> Task<> {
+static void begin(AppStore& store, Project& project, const std::function<void(Project&)>& then) {
+    if (project.work->isCommitting.peek() || !canBegin(store, project)) return;
+    expectNoMessage(store, MessageGeneration::ForProject{project.id});
+    const Order order{project.shared_from_this(), project.commitMessage.peek(),
+                      amends(project) ? project.messageBox.purpose.peek() : std::nullopt, then};
+    const ErrandScope part(Activity::errand(project, say("Committing…", "正在提交…")));
+    spawn(store.shared_from_this(), [&store, order, committing = project.work->beginCommit()]() -> Task<> {
         // Nothing may be staged or taken back while Git commits.
         const auto alone = co_await RepositoryWork::enter({order.project->url});
         co_await carryOut(store, order);
+    });
+}
+
+void commit(AppStore& store, std::function<void(Project&)> then) {
+    if (Groups::activeGroup(store)) return GroupCommit::commit(store);
+    auto* project = store.selectedProject();
+    if (!project) return;
+    if (!project->messageBox.willAmend.peek()) return begin(store, *project, then);
+    spawn(store.shared_from_this(), [&store, then, kept = project->shared_from_this()]() -> Task<> {
+        co_await until([&] { return !*kept->messageBox.willAmend; });
+        if (kept->messageBox.amends()) begin(store, *kept, then);              // else the reason was told
     });
 }
 
