@@ -382,11 +382,11 @@ bool Host::isForNobody() const {
 }
 
 // Hidden regions, lists that went and windows that have just opened leave the keyboard with nobody. Whoever has got it so
-// gives it up again when somebody better comes into sight; but not because its own rows go.
+// gives it up again when somebody better comes into sight; but neither because its own rows go nor in the midst of a word.
 void Host::comeHome() {
     auto* now = window()->focusWidget();
     const bool isFree = isForNobody();
-    if (!cards.empty() || (!isFree && !hasUnasked(*now))) return;
+    if (!cards.empty() || (!isFree && (!hasUnasked(*now) || isTypedOn(*now)))) return;
     QWidget* home = nullptr;
     for (auto& widget : stacking) {
         auto* stop = stopIn(widget);

@@ -36,6 +36,8 @@ class KeptTyping : public QObject {
    public:
     explicit KeptTyping(QWidget& heir) : QObject(&heir), heir(heir) { heir.installEventFilter(this); }
 
+    bool isInWord = false;                         // the last key was kept from the heir
+
    protected:
     bool eventFilter(QObject*, QEvent* event) override {
         const bool loses = event->type() == QEvent::FocusOut && !isPassing(static_cast<QFocusEvent*>(event)->reason());
@@ -48,8 +50,8 @@ class KeptTyping : public QObject {
     bool swallows(const InputEvent& event) {
         const Window* window = windowOf(&heir);
         if (event.window != window || focusedView(window) != &heir) return false;
-        if (event.type == InputEvent::KeyDown && isForTexts(event)) return true;
-        if (event.type == InputEvent::KeyDown && isCommand(event)) return false;
+        if (event.type == InputEvent::KeyDown && isForTexts(event)) return isInWord = true;
+        if (event.type == InputEvent::KeyDown && isCommand(event)) return isInWord = false;
         if (event.type == InputEvent::KeyDown && window->pressedAt - window->pressedBefore < moment) return true;
         delete this;
         return false;
@@ -58,6 +60,12 @@ class KeptTyping : public QObject {
     QWidget& heir;
     EventMonitor input{InputEvent::KeyDown | InputEvent::MouseDown, [this](const InputEvent& event) { return swallows(event); }};
 };
+
+const KeptTyping* keptFrom(const QWidget& heir) {
+    for (const QObject* child : heir.children())
+        if (auto* kept = dynamic_cast<const KeptTyping*>(child)) return kept;
+    return nullptr;
+}
 
 }  // namespace
 
@@ -71,8 +79,11 @@ void keepTypingFrom(QWidget& heir) {
     if (!isKeptFromTyping(heir)) new KeptTyping(heir);
 }
 
-bool isKeptFromTyping(const QWidget& view) {
-    return std::ranges::any_of(view.children(), [](const QObject* child) { return dynamic_cast<const KeptTyping*>(child); });
+bool isKeptFromTyping(const QWidget& view) { return keptFrom(view); }
+
+bool isTypedOn(const QWidget& heir) {
+    const auto* kept = keptFrom(heir);
+    return kept && kept->isInWord;
 }
 
 }  // namespace qorv::view

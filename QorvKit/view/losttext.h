@@ -11,5 +11,6 @@ bool canBeWrittenIn(QWidget&);                     // now: not a text that is on
 // Until its user goes there: by a click, or by Tab, an arrow or Escape after a moment without keys. Commands work all the time.
 void keepTypingFrom(QWidget& heir);
 bool isKeptFromTyping(const QWidget&);
+bool isTypedOn(const QWidget& heir);               // somebody is in the midst of what is kept from it
 
 }  // namespace qorv::view

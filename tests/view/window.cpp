@@ -9,6 +9,7 @@
 #include "view/focus.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QMimeData>
 #include <QtGui/qpa/qwindowsysteminterface.h>
 
@@ -101,6 +102,29 @@ TEST_F(InWindow, ListsHaveTheKeyboardUntilAnotherFieldTakesIt) {
     for (auto key : {"x", "⇥", "⌘A", "↩"}) robot::press(window.get(), key);
     EXPECT_EQ(keys, QStringList({"X", "Tab", "Return"}));
     EXPECT_TRUE(all);
+}
+
+TEST_F(InWindow, WhoeverTypesOnAfterHisTextHasGoneIsNotLedFromListToList) {
+    struct Panel : Component {
+        Observed<bool>*hasText, *hasRows;
+        View body() {
+            const auto list = [](const char* name, Home home) {
+                return Text(name).background(KeyCatcher{.name = name, .home = home});
+            };
+            const View text = Hosted<QLineEdit>([] { return new QLineEdit; });
+            return VStack({*hasText ? text : nothing, list("tree", Home::Spare), *hasRows ? list("list", Home::First) : nothing});
+        }
+    };
+    Observed<bool> hasText = true, hasRows = false;
+    auto& host = show(Panel{.hasText = &hasText, .hasRows = &hasRows});
+    giveFocus(host.findChild<QLineEdit*>());
+    hasText.set(false);
+    host.settle();
+    EXPECT_EQ(focusName(window.get()), "tree");
+    press("x");
+    hasRows.set(true);
+    host.settle();
+    EXPECT_EQ(focusName(window.get()), "tree");
 }
 
 // Qt tells nobody of it then, and two lists would look as if they had the keyboard.
