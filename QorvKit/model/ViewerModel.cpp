@@ -28,6 +28,20 @@ bool isNew(const DiffRequest& request) {
     return request.kind == FileChange::Kind::added || request.kind == FileChange::Kind::untracked;
 }
 
+bool shouldBeOnDisk(const DiffRequest& request) {
+    const bool isRead = isFile(request) || std::holds_alternative<DiffRequest::Worktree>(request.source);
+    return isRead && request.kind != FileChange::Kind::deleted && !request.showsConflict();
+}
+
+// The list may not know yet that a deleted file has been written anew.
+DiffRequest asOnDisk(DiffRequest request) {
+    const bool isDeletion = request.kind == FileChange::Kind::deleted;
+    if (!isDeletion || request.root.isRemote() || !std::holds_alternative<DiffRequest::Worktree>(request.source)) return request;
+    const auto info = files::info(request.root.child(request.path).path());
+    if (info && info->kind == files::Kind::File) request.kind = FileChange::Kind::modified;
+    return request;
+}
+
 // Whether both compare the same two texts. They may still differ in what the list says about the file.
 bool comparesSameTexts(const DiffRequest& a, const DiffRequest& b) {
     return std::holds_alternative<DiffRequest::Worktree>(a.source) && a.source == b.source && a.oldPath == b.oldPath &&
@@ -120,15 +134,16 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
     const auto savedBefore = editor ? std::optional(editor->savedVersion) : std::nullopt;
     loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition = keepPosition || isMoved,
                                         typedIn = editor, savedBefore]() -> Task<> {
-        const bool isTypedIn = typedIn && typedIn == editor && isBeingEdited();
-        const Loaded loaded = co_await background([next, limits, isTypedIn] {
-            if (isTypedIn) isThereSoon(next.root.child(next.path));
+        const bool isExpected = shouldBeOnDisk(next) || isToBeEdited();
+        const Loaded loaded = co_await background([next, limits, isExpected] {
+            if (isExpected) isThereSoon(next.root.child(next.path));
+            const DiffRequest now = asOnDisk(next);
             const double start = seconds();
             // Before the file is read: if it changes in between, the next look finds another stamp, and loads it again.
             const QString stamp = HostFiles::stamp(next.path, next.root);
             const auto host = next.root.sshTarget();
             const int failures = host ? SSHConnection::connection(*host).failures() : 0;
-            Loaded loaded{next.load(limits), stamp};
+            Loaded loaded{now.load(limits), stamp};
             const bool isLarge = loaded.document->left->lineCount() + loaded.document->right->lineCount() > 10'000;
             if (isLarge) loaded.document = freedOnWorker(loaded.document);
             if (next.showsConflict()) loaded.conflict = Git::conflict(next.path, next.root);

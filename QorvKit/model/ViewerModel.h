@@ -83,6 +83,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     bool isKeyboardInViewer() const;
     bool keepsKeyboard() const;                    // has it, or gets it back when the popups above are closed
     bool isBeingEdited() const;                    // whoever types now, or once the popups are closed, types into the shown file
+    bool isToBeEdited() const;                     // or will, once it is loaded
     void goTo(LinePosition place);                 // the nearest that there is
     LinePosition placeLookedAt() const;            // in the file as it is now, by the view in sight
 
@@ -214,7 +215,6 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::optional<int> nextChange(int direction) const;
     void stepPastEdge(int direction);
     bool stepToNeighbourFile(int direction);
-    bool isToBeEdited() const;
     void keepLineInView(const std::function<void(CodeCanvasView&)>& change);
 
     // Preferences may change in any window; the canvas follows them.

@@ -119,7 +119,7 @@ void show(AppStore& store, const DiffRequest& request, const std::optional<QStri
 
 // For good, and everything that was typed into it was saved before.
 static Task<bool> hasGone(AppStore& store, QString path, std::shared_ptr<Project> project) {
-    const bool isTypedIn = isShown(store, path, project->url) && store.viewer->isBeingEdited();
+    const bool isTypedIn = isShown(store, path, project->url) && store.viewer->isToBeEdited();
     const bool isThere = co_await background([isTypedIn, file = project->url.child(path)] {
         return isTypedIn ? isThereSoon(file) : files::info(file.path()).has_value();
     });

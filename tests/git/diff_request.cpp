@@ -1,5 +1,7 @@
 #include "git/comparing/DiffRequest.h"
 
+#include "diff/LanguageSpec.h"
+#include "git/comparing/SideText.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/hash.h"
@@ -347,6 +349,13 @@ TEST_F(Loading, TellsWhyAFileCannotBeEdited) {
     const test::ReadOnlyView view(repo.path());
     const DiffRequest request{.root = Location::folder(view.path()), .path = "large", .source = DiffRequest::File{}};
     EXPECT_EQ(request.load()->editing->readOnlyReason, "No permission to write it · read-only");
+}
+
+// Many programs take a file away before they write it anew.
+TEST_F(Loading, ForbidsNobodyToEditAFileThatHasGoneSinceItWasRead) {
+    const auto [text, editing] = editableSide({.bytes = "a\n"}, LanguageSpec::text(), repo.location().child("gone"), {}, {});
+    EXPECT_EQ(editing.readOnlyReason, std::nullopt);
+    EXPECT_EQ(text->lines.first(), "a");
 }
 
 TEST(DiffRequest, DiffersWithTheStagedVersion) {

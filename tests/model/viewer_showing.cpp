@@ -447,6 +447,20 @@ TEST_F(Showing, TurnsFromTheStagedVersionToTheFileItself) {
     EXPECT_FALSE(canvas->editor->isReading);
 }
 
+// Many programs take a file away before they write it anew, and the list asks a moment later.
+TEST_F(Showing, BeginsToEditAFileThatIsBackWhileTheListTakesItForDeleted) {
+    changeLines("a", {10});
+    DiffRequest request = change("a");
+    request.kind = FileChange::Kind::deleted;
+    show(request);
+    viewer->focus();
+    EXPECT_TRUE(canvas->editor && canvas->editorSelection());
+    repo.remove("a");
+    viewer->open(request);
+    settle();
+    EXPECT_FALSE(canvas->editor);
+}
+
 TEST_F(Showing, OffersToRevertOnlyChangesOfTheWorkingTree) {
     changeLines("a", {10});
     using Kind = FileChange::Kind;

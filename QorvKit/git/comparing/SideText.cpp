@@ -19,8 +19,8 @@ std::optional<QString> fileProblem(const Location& file, std::optional<SideBytes
     }
     if (!access && file.isRemote()) return say("Could not be checked over SSH · read-only", "无法通过 SSH 检查这个文件 · 只读");
     if (access && access->isLink) return say("A symbolic link · read-only", "符号链接 · 只读");
-    if (!access || !access->isWritable) return say("No permission to write it · read-only", "没有写入权限 · 只读");
-    return {};
+    if (access && !access->isWritable) return say("No permission to write it · read-only", "没有写入权限 · 只读");
+    return {};                                     // it has gone since it was read, perhaps to be written anew
 }
 
 }  // namespace
