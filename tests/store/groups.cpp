@@ -154,7 +154,7 @@ TEST_F(GroupsTest, LeaveOutTheSameWhenTheyTryAgain) {
 // Those after it are not begun, and the message stays.
 TEST_F(GroupsTest, StopTogether) {
     openGroup({"first", "hangs", "later"});
-    place.write("hangs/.git/hooks/pre-commit", "#!/bin/sh\ntouch begun; sleep 60\n");
+    place.write("hangs/.git/hooks/pre-commit", "#!/usr/bin/perl\nopen F, '>begun'; sleep 60;\n");
     chmod(pathToBytes(place.path("hangs/.git/hooks/pre-commit")), 0755);
     store->groupMessages.set({{folder, "Try"}});
     Committing::commit(*store);

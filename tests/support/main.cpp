@@ -10,6 +10,8 @@
 
 #include <cstdlib>
 
+#include <sys/stat.h>
+
 namespace {
 
 // What one test leaves behind, such as copies for an undo, is not there for the next.
@@ -35,6 +37,7 @@ int main(int argc, char** argv) {
     setenv("LC_ALL", "C.UTF-8", 1);
     unsetenv("LANGUAGE");
     setenv("QT_QPA_PLATFORM", "offscreen", 0);     // also when started by hand
+    umask(022);                                    // as sessions on hosts have it: files are compared with their modes
     testing::InitGoogleTest(&argc, argv);
     testing::UnitTest::GetInstance()->listeners().Append(new FreshTemporaryFolder);
     qorv::test::failOnTaskFaults();
