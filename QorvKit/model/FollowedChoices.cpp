@@ -206,10 +206,26 @@ class Follower {
     }
 
     // Commits may be taken back, say to make one of several. What they held of a file stands among what was left out, and is
-    // none of it. None: no such commit has changed the file.
-    std::optional<WorkingTree::Sides> besideTakenBack(const SeenChange& before, const QByteArray& onDisk) {
-        if (!wasTakenBack(before)) return {};
-        return WorkingTree::besideCommit(before.head, before.committedPath, onDisk, repo);
+    // none of it. Answers with what was seen beside the last of them. None: no such commit has changed the file.
+    std::optional<SeenChange> lastTakenBack(const SeenChange& before) {
+        const bool isBack = wasTakenBack(before);
+        if (!before.besideTakenBack.isEmpty() && (isBack || isSameInHead(before))) return before.besideTakenBack.first();
+        return isBack ? std::optional(before) : std::nullopt;
+    }
+
+    bool isSameInHead(const SeenChange& before) const {
+        const QString head = now.headOID.value_or(QString());
+        return before.head == head || quietly([&] {
+            return !WorkingTree::changesBetween(before.head, head, repo).contains(before.committedPath);
+        });
+    }
+
+    // `there`: beside the last of those commits.
+    static SeenChange besideHead(const SeenChange& there, const WorkingTree::Sides& last, const WorkingTree::Sides& sides) {
+        SeenChange here = there.besideEarlier(last, sides);
+        const auto toCommit = [](const SeenChange& seen, const WorkingTree::Sides& of) { return compose(of, seen.leftOut(of)); };
+        if (here.isPart() && toCommit(here, sides) != toCommit(there, last)) here.besideTakenBack = {there};
+        return here;
     }
 
     bool wasTakenBack(const SeenChange& before) {
@@ -229,10 +245,14 @@ class Follower {
         if (change.kind == Kind::untracked || change.kind == Kind::deleted || !wasTakenBack(before)) return {};
         return quietly([&]() -> std::optional<SeenChange> {
             const WorkingTree::Sides sides = WorkingTree::versionsToCommit(change, repo).sides;
-            const auto last = besideTakenBack(before, sides.newBytes);
+            const auto last = WorkingTree::besideCommit(before.head, before.committedPath, sides.newBytes, repo);
             if (!last) return {};
-            const SeenChange part = SeenChange::of(*last, WorkingTree::changeLines(*last)).besideEarlier(*last, sides);
-            return part.isPart() && !std::ranges::all_of(part.lines, &SeenLine::isOut) ? std::optional(part) : std::nullopt;
+            SeenChange there = SeenChange::of(*last, WorkingTree::changeLines(*last));
+            there.head = before.head;
+            there.committedPath = before.committedPath;
+            const SeenChange part = besideHead(there, *last, sides);
+            const bool hasMore = !std::ranges::all_of(part.lines, &SeenLine::isOut) || !part.besideTakenBack.isEmpty();
+            return part.isPart() && hasMore ? std::optional(part) : std::nullopt;
         });
     }
 
@@ -279,6 +299,16 @@ class Follower {
 
     bool isBrought(const FileChange& change) const { return now.isInCommit() && change.indexState != u' '; }
 
+    SeenChange partNow(const SeenChange& before, const WorkingTree::Sides& sides) {
+        const auto last = lastTakenBack(before);
+        std::optional<WorkingTree::Sides> beside;
+        if (last) beside = WorkingTree::besideCommit(last->head, last->committedPath, sides.newBytes, repo);
+        SeenChange part = beside ? besideHead(last->in(*beside), *beside, sides) : before.in(sides);
+        if (!beside) part.besideTakenBack.clear();
+        else if (part.awaySince != 0) part.besideTakenBack = before.besideTakenBack;
+        return part;
+    }
+
     void lookAtPart(const QString& path) {
         const FileChange& change = *listed.at(path);
         if (change.kind == Kind::deleted || change.kind == Kind::conflicted) return;
@@ -286,8 +316,7 @@ class Follower {
         try {
             const auto versions = isBrought(change) ? WorkingTree::versionsToMerge : WorkingTree::versionsToCommit;
             const WorkingTree::Sides sides = versions(change, repo).sides;
-            const auto last = besideTakenBack(before, sides.newBytes);
-            keep(path, last ? before.in(*last).besideEarlier(*last, sides) : before.in(sides));
+            keep(path, partNow(before, sides));
         } catch (const Error&) {                   // it has no lines now. The commit will say so
             keep(path, before);
         }
@@ -310,6 +339,7 @@ CommitChoices followed(const CommitChoices& choices, const RepoStatus& now, cons
     CommitChoices next = Follower(choices, now, repo).follow();
     if (!choices.leftOutOfLast.isEmpty())
         next.leftOutOfLast = Follower({.ticks = {}, .leftOut = choices.leftOutOfLast}, now, repo).follow().leftOut;
+    for (SeenChange& seen : next.leftOutOfLast) seen.besideTakenBack.clear();
     return next == choices ? choices : next;
 }
 

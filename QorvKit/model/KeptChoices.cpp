@@ -31,13 +31,17 @@ static QDataStream& operator>>(QDataStream& in, SeenChange& seen) {
 
 namespace {
 
-constexpr quint32 form = 2;                        // the version of the file's format; in version 1 `leftOutOfLast` was missing
+// The version of the file's format. In version 1 `leftOutOfLast` was missing, in version 2 `besideTakenBack`.
+constexpr quint32 form = 3;
 
 QByteArray written(const CommitChoices& choices) {
     QByteArray bytes;
     QDataStream out(&bytes, QIODevice::WriteOnly);
     out.setVersion(QDataStream::Qt_6_4);
-    out << form << choices.ticks << choices.leftOut << choices.leftOutOfLast;
+    QHash<QString, SeenChange> besideTakenBack;
+    for (const auto& [path, seen] : choices.leftOut.asKeyValueRange())
+        if (!seen.besideTakenBack.isEmpty()) besideTakenBack.insert(path, seen.besideTakenBack.first());
+    out << form << choices.ticks << choices.leftOut << choices.leftOutOfLast << besideTakenBack;
     return bytes;
 }
 
@@ -48,7 +52,13 @@ CommitChoices readFrom(const QByteArray& bytes) {
     CommitChoices choices;
     in >> found;
     if (found >= 1 && found <= form) in >> choices.ticks >> choices.leftOut;
-    if (found == form) in >> choices.leftOutOfLast;
+    if (found >= 2 && found <= form) in >> choices.leftOutOfLast;
+    if (found == form) {
+        QHash<QString, SeenChange> besideTakenBack;
+        in >> besideTakenBack;
+        for (const auto& [path, seen] : std::as_const(besideTakenBack).asKeyValueRange())
+            choices.leftOut[path].besideTakenBack = {seen};
+    }
     return in.status() == QDataStream::Ok ? choices : CommitChoices();
 }
 

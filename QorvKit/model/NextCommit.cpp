@@ -34,7 +34,8 @@ TickRules::Answer TickRules::of(const FileChange& change) const {
     if (!ownTick(change).value_or(isDefault(change))) return {least};
     const SeenChange without = linesLeftOut(change);
     if (!without.isPart()) return {Inclusion::on};
-    return {std::ranges::all_of(without.lines, &SeenLine::isOut) ? least : Inclusion::mixed, false, without};
+    const bool isAllOut = std::ranges::all_of(without.lines, &SeenLine::isOut) && without.besideTakenBack.isEmpty();
+    return {isAllOut ? least : Inclusion::mixed, false, without};
 }
 
 // For the commit that it is in the middle of. The user may have ticked a new file of his own meanwhile.

@@ -121,7 +121,8 @@ void Project::goOnAfterCommit(const QList<FileChange>& files, const ChangesAsked
     };
     if (!asked.amends) next.leftOutOfLast.clear();
     for (const FileChange& file : files) {
-        const SeenChange leftOut = rules.of(file).without;
+        SeenChange leftOut = rules.of(file).without;
+        leftOut.besideTakenBack.clear();           // by now the commit has it
         if (leftOut.isPart()) next.leftOutOfLast[file.path] = leftOut;
         else next.leftOutOfLast.remove(file.path);
         if (!isChosenSince(file.path)) forget(file.path, next);
@@ -158,6 +159,7 @@ static SeenChange leavingOut(const QSet<ChangeLine>& lines, SeenChange seen) {
     for (const ChangeLine& line : lines) (line.removed ? removed : added).insert(line.line);
     for (SeenLine& line : seen.lines) line.isOut = (line.isRemoved ? removed : added).contains(line.line);
     seen.version = 0;
+    seen.besideTakenBack.clear();                  // who picks lines means those that he sees
     return seen;
 }
 

@@ -1,10 +1,13 @@
 // What was left out of the user's own commits, beside all that makes others.
 
 #include "committing_fixture.h"
+#include "git/branches/HeadMove.h"
+#include "git/branches/History.h"
 #include "model/leaving_out.h"
 #include "store/committing/Amending.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"
+#include "store/rewriting/Resetting.h"
 
 namespace qorv {
 namespace {
@@ -68,6 +71,41 @@ TEST_F(LeavingOut, MergesAndRebasesAreCommittedWholeAndLeaveTheChoicesAlone) {
         EXPECT_EQ(project->inclusion(change("other")), Inclusion::on);
         repository.git({"reset", "--quiet", "--hard"});
         project->choose({});
+    }
+}
+
+// To make one commit of several: what they held goes into it, also where that was changed once more and left out.
+TEST_F(LeavingOut, CommitsThatAreTakenBackKeepTheirLines) {
+    open({{"config", lines({})}, {"other", "1\n"}}, {});
+    const Commit first = Git::log({"HEAD"}, 1, repository.location()).first();
+    const struct {
+        ResetMode mode;
+        bool isWhole, isChosenAnew;
+    } cases[] = {{ResetMode::mixed, false, false}, {ResetMode::soft, true, false}, {ResetMode::mixed, false, true}};
+    for (const auto& [mode, isWhole, isChosenAnew] : cases) {
+        SCOPED_TRACE(std::string(isWhole ? "a file" : "lines") + (isChosenAnew ? ", chosen anew" : ""));
+        repository.commit("To be taken back", "config", lines({{5, "five"}, {30, "password=from the vault"}}));
+        repository.write("config", lines({{5, "five"}, {30, "password=hunter2"}}));
+        refresh(*project);
+        if (isWhole) project->setIncluded(false, {change("config")});
+        else test::leaveOut({{true, 29, "password=from the vault"}, {false, 29, "password=hunter2"}}, "config", *project);
+        settle();
+        Resetting::confirm(*store, *project, first);
+        settle();
+        store->pickDialogChoice(int(mode));
+        confirm();
+        repository.write("other", "2\n");
+        repository.git({"commit", "--quiet", "--message=Between", "--", "other"});
+        refresh(*project);
+        EXPECT_EQ(project->inclusion(change("config")), Inclusion::mixed);
+        if (isChosenAnew) test::leaveOut(secret, "config", *project);
+        commit("One");
+        EXPECT_EQ(text("config") + '\n', lines({{5, "five"}, {30, isChosenAnew ? "line 30" : "password=from the vault"}}));
+        EXPECT_EQ(toast().left(9), "Committed");
+        EXPECT_EQ(repository.read("config"), lines({{5, "five"}, {30, "password=hunter2"}}));
+        repository.git({"reset", "--quiet", "--hard", first.hash});
+        project->choose({});
+        refresh(*project);
     }
 }
 

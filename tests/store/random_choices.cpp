@@ -41,21 +41,28 @@ struct File {
     // still wants that left out.
     Texts outBefore = Texts(placeCount), outOfLastBefore = Texts(placeCount);
     bool wasAllOut = false;
+    // What commits held that were taken back, where that was changed once more and left out. The next commit has it again.
+    Texts takenBack = Texts(placeCount);
 
     bool isChanged(int place) const { return head.isEmpty() || disk[place] != head[place]; }
     bool isIn(int place, bool amends) const {
         return isChanged(place) && !isAllOut && !isOut[place] && !(amends && isOutOfLast[place]);
     }
+    bool isTakenBack(int place, bool amends) const {
+        const bool isPartOfLast = amends && isOutOfLast.contains(true);
+        return isChanged(place) && !isAllOut && isOut[place] && !isPartOfLast && !takenBack[place].isEmpty();
+    }
     bool isAnyIn(bool amends) const {
         for (int place = 0; place < placeCount; place++)
-            if (isIn(place, amends)) return true;
+            if (isIn(place, amends) || isTakenBack(place, amends)) return true;
         return false;
     }
     Texts next(bool amends) const {                // what the next commit has of it
-        Texts texts = head;
-        if (head.isEmpty()) return isAnyIn(amends) ? disk : head;
+        if (!isAnyIn(amends)) return head;
+        Texts texts = head.isEmpty() ? disk : head;
         for (int place = 0; place < placeCount; place++)
-            if (isIn(place, amends)) texts[place] = disk[place];
+            if (isTakenBack(place, amends)) texts[place] = takenBack[place];
+            else if (isIn(place, amends)) texts[place] = disk[place];
         return texts;
     }
 };
@@ -107,7 +114,7 @@ class RandomChoices : public test::Commits {
         if (answer.inclusion == Inclusion::on) return placesIn(repository.read(name));
         if (answer.inclusion == Inclusion::off) return file.head;
         const auto sides = WorkingTree::versionsToCommit(*change, project->url).sides;
-        return placesIn(WorkingTree::compose(sides, answer.without.in(sides).leftOut(sides)).value_or("?"));
+        return placesIn(WorkingTree::toCommit(answer.without, sides, project->url).value_or("?"));
     }
     void compare(bool amends = false) const {
         for (const auto& [name, file] : files.asKeyValueRange()) {
@@ -171,13 +178,16 @@ class RandomChoices : public test::Commits {
         file.isAllOut = !include;
         file.isOut.fill(false);
         file.outBefore.fill({});
+        file.takenBack.fill({});
         file.wasAllOut = false;
     }
     void tickPlace() {
         const QString name = randomName();
+        tickPlace(name, upTo(placeCount - 1, random));
+    }
+    void tickPlace(const QString& name, int place) {
         const auto change = listed(name);
         File& file = files[name];
-        const int place = upTo(placeCount - 1, random);
         if (!change || change->kind != FileChange::Kind::modified || !file.isChanged(place)) return;
         trace += fill(" %1 at %2", name, place);
         const auto sides = WorkingTree::versionsToCommit(*change, project->url).sides;
@@ -189,6 +199,7 @@ class RandomChoices : public test::Commits {
         settle();
         if (std::exchange(file.isAllOut, false)) file.isOut.fill(true);
         file.isOut[place] = !file.isOut[place];
+        file.takenBack.fill({});
     }
 
     void noteCommit(bool amends) {
@@ -200,6 +211,7 @@ class RandomChoices : public test::Commits {
                 if (isCommitted || !amends) file.isOutOfLast[place] = stays;
                 if (isCommitted) file.isOut[place] = false;
             }
+            if (isCommitted) file.takenBack.fill({});
             file.head = next;
         }
         noteHead();
@@ -233,6 +245,7 @@ class RandomChoices : public test::Commits {
             file.head = file.disk;
             file.isOut.fill(false);
             file.isOutOfLast.fill(false);
+            file.takenBack.fill({});
         }
         noteHead();
     }
@@ -348,7 +361,10 @@ class RandomChoices : public test::Commits {
             const bool isSettled = theirs[place] != file.head[place];      // in favour of this branch
             if (isSettled) trace += " at " + name;
             theirs[place] = fresh();
-            if (!isSettled) file.disk[place] = file.head[place] = theirs[place];
+            if (!isSettled) {
+                file.disk[place] = file.head[place] = theirs[place];
+                file.takenBack.fill({});
+            }
             add(name, written(name, theirs));
         }
         add(clashes ? "clash" : fill("theirs %1", ++last), fresh().toUtf8() + '\n');
@@ -384,16 +400,28 @@ class RandomChoices : public test::Commits {
         }
     }
 
+    // Changed once more, beside what the commits since have made of it.
+    void leaveOutWhatHasChangedSince(const QMap<QString, Texts>& head) {
+        for (auto&& [name, file] : files.asKeyValueRange()) {
+            const int place = upTo(placeCount - 1, random);
+            const Texts before = head.value(name);
+            if (before.isEmpty() || file.head.isEmpty() || before[place] == file.head[place] || file.isChanged(place)) continue;
+            trace += fill(" %1 at %2 once more", name, place);
+            file.disk[place] = fresh();
+            file.isOut[place] = file.isOutOfLast[place] = false;
+            write(name);
+            refresh(*project);
+            tickPlace(name, place);
+        }
+    }
+
     // To make one commit of several.
     void reset() {
         const auto commits = Git::log({"HEAD"}, 5, repository.location());
         const Commit& to = commits[upTo(int(commits.size()) - 1, random)];
         if (!heads.contains(to.hash) || to.hash == repository.head()) return;
         const QMap<QString, Texts>& head = heads[to.hash];
-        // Of a line that the commits have changed, too, there is no version between.
-        for (const auto& [name, file] : files.asKeyValueRange())
-            for (int place = 0; place < placeCount; place++)
-                if (!file.head.isEmpty() && file.isChanged(place) && head.value(name).value(place) != file.head[place]) return;
+        if (upTo(1, random)) leaveOutWhatHasChangedSince(head);
         Resetting::confirm(*store, *project, to);
         settle();
         store->pickDialogChoice(int(upTo(1, random) == 0 ? ResetMode::soft : ResetMode::mixed));
@@ -404,7 +432,11 @@ class RandomChoices : public test::Commits {
             if (std::exchange(file.isAllOut, false))
                 for (int place = 0; place < placeCount; place++) file.isOut[place] = file.disk[place] != before[place];
             for (int place = 0; place < placeCount; place++) {
-                if (file.disk[place] != before[place]) continue;
+                if (file.disk[place] != before[place]) {
+                    const bool isNews = file.takenBack[place].isEmpty() && file.head.value(place) != before[place];
+                    if (file.isOut[place] && isNews) file.takenBack[place] = before[place];
+                    continue;
+                }
                 file.isOut[place] = file.isChanged(place) && file.disk[place] == file.outBefore[place];
                 file.isOutOfLast[place] = file.isChanged(place) && file.disk[place] == file.outOfLastBefore[place];
             }

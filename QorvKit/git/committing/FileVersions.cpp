@@ -102,6 +102,17 @@ std::optional<Sides> besideCommit(const QString& commit, const QString& path, co
     return compared(Git::asOnDisk(*stored, onDisk, path, repo), onDisk, {.path = path}, refusalsToCommit(lastName(path)));
 }
 
+std::optional<QByteArray> withoutLeftOut(const SeenChange& seen, const Sides& sides) {
+    return compose(sides, seen.in(sides).leftOut(sides));
+}
+
+std::optional<QByteArray> toCommit(const SeenChange& seen, const Sides& sides, const Location& repo) {
+    for (const SeenChange& last : seen.besideTakenBack)
+        if (const auto beside = besideCommit(last.head, last.committedPath, sides.newBytes, repo))
+            return withoutLeftOut(last, *beside);
+    return withoutLeftOut(seen, sides);
+}
+
 FileVersions versionsToStage(const FileChange& change, const Location& repo) {
     const Refusals refusals = refusalsToStage(lastName(change.path));
     auto staged = [&] { return readStored(":0", change.path, refusals, repo); };

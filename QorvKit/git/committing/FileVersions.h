@@ -4,6 +4,7 @@
 #pragma once
 
 #include "git/committing/PickedLines.h"
+#include "git/committing/SeenChange.h"
 #include "git/status/FileChange.h"
 #include "platform/files/location.h"
 
@@ -23,6 +24,11 @@ FileVersions versionsToStage(const FileChange& change, const Location& repo);   
 
 // The version on the disk beside that of another commit. None: it has no such file.
 std::optional<Sides> besideCommit(const QString& commit, const QString& path, const QByteArray& onDisk, const Location& repo);
+
+// The version on the disk without what is left out. None: that cannot be placed.
+std::optional<QByteArray> withoutLeftOut(const SeenChange& seen, const Sides& sides);
+// The same for a commit. Of commits that were taken back it has what they held, also where that is left out by now.
+std::optional<QByteArray> toCommit(const SeenChange& seen, const Sides& sides, const Location& repo);
 
 // Makes the bytes a version of the file that Git keeps, converted as Git would convert the file itself. Answers with the
 // name of the object.

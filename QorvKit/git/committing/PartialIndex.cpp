@@ -12,10 +12,8 @@ namespace qorv::WorkingTree {
 
 namespace {
 
-// Stores the file without the changes that the user left out. Answers with the name of the object.
-QString storeWithout(const PartialFile& file, const FileVersions& versions, const Location& repo) {
-    const auto& [sides, keepsBytes] = versions;
-    const auto bytes = compose(sides, file.seen.in(sides).leftOut(sides));
+// `bytes`: the file without the changes that the user left out. Answers with the name of the object.
+QString store(const std::optional<QByteArray>& bytes, bool keepsBytes, const PartialFile& file, const Location& repo) {
     if (!bytes) {
         throw Failure{{fill(say("“%1” changed after its lines were picked. Look at it again before committing.",
                                 "“%1”在选好行之后又改过了。请再看一眼再提交。"),
@@ -51,8 +49,10 @@ QString withMode(const std::optional<QString>& entry, const QString& object, con
 Environment buildIndex(const OwnIndex& plan, const QList<PartialFile>& partial, const QMap<QString, EntryChange>& staged,
                        const Scratch& folder, const Location& repo) {
     QMap<QString, QString> objects;                // of the partial files
-    for (const PartialFile& file : partial)
-        objects.insert(file.change.path, storeWithout(file, versionsToCommit(file.change, repo), repo));
+    for (const PartialFile& file : partial) {
+        const auto [sides, keepsBytes] = versionsToCommit(file.change, repo);
+        objects.insert(file.change.path, store(toCommit(file.seen, sides, repo), keepsBytes, file, repo));
+    }
 
     const Environment environment = {{"GIT_INDEX_FILE", hostPath(folder.url.child("index"))}};
     startFromLastCommit(plan.committed, folder, repo, environment);
@@ -72,7 +72,8 @@ Environment buildIndex(const OwnIndex& plan, const QList<PartialFile>& partial, 
 
 QString entryWithout(const PartialFile& file, const FileVersions& versions, const Location& repo) {
     const QString& path = file.change.path;
-    return withMode(indexEntries({path}, repo)[path], storeWithout(file, versions, repo), path);
+    const auto& [sides, keepsBytes] = versions;
+    return withMode(indexEntries({path}, repo)[path], store(withoutLeftOut(file.seen, sides), keepsBytes, file, repo), path);
 }
 
 }  // namespace qorv::WorkingTree

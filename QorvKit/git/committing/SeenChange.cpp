@@ -168,6 +168,7 @@ SeenChange SeenChange::with(const SeenChange& other) const {
     const auto placeOf = [](const SeenLine& line) { return std::pair(line.line, line.isRemoved); };
     const bool isSame = std::ranges::equal(lines, other.lines, {}, placeOf, placeOf);
     SeenChange both = *this;
+    both.besideTakenBack.clear();                  // which has only the lines of one of them
     for (qsizetype i = 0; i < lines.size(); i++) both.lines[i].isOut |= !isSame || other.lines[i].isOut;
     return both;
 }

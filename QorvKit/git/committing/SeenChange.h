@@ -39,6 +39,9 @@ struct SeenChange {
     QString committedPath = {}, head = {};         // the commit that it changes, and the file's name there
     quint64 version = 0;                           // of the file on disk; 0: it has to be looked at
     qint64 awaySince = 0;                          // in seconds since 1970: the file has lost these lines, but may get them back
+    // The same beside the last of the commits that were taken back, where these have changed what is left out, too: the next
+    // commit has their version of it. None or one.
+    QList<SeenChange> besideTakenBack = {};
 
     static SeenChange of(const WorkingTree::Sides&, const QSet<ChangeLine>& leftOut);
     // Of a file that is left out whole. Its lines begin with "+" or "-".

@@ -93,7 +93,8 @@ Changes of(const Project& project) {
         const TickRules::Answer answer = rules.of(change);
         if (change.kind != FileChange::Kind::untracked && answer.inclusion != Inclusion::on && !change.isSubmodule)
             leftOut.files.insert(change.path);
-        if (answer.inclusion == Inclusion::mixed && answer.without.isPart()) leftOut.inPart[change.path] = answer.without;
+        if (answer.inclusion == Inclusion::mixed && answer.without.isPart())
+            leftOut.inPart[change.path] = answer.without.besideTakenBack.value(0, answer.without);
     }
     return leftOut;
 }
