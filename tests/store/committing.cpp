@@ -290,6 +290,14 @@ TEST_F(Commits, AmendsTheCommitWhoseMessageWasShown) {
     EXPECT_FALSE(project->messageBox.amends());
     pressToastButton();
     EXPECT_EQ(repository.head(), theirs);
+    EXPECT_EQ(toast(), fill("Amend undone · %1 is back; what it added is staged", theirs.left(7)));
+
+    project->setIncluded(false, {change("a")});
+    settle();
+    commit("Other words alone");
+    EXPECT_EQ(committed(), "Other words alone");
+    pressToastButton();
+    EXPECT_EQ(toast(), fill("Amend undone · %1 is back with its message", theirs.left(7)));
 }
 
 // Git takes a moment, and somebody writes meanwhile.

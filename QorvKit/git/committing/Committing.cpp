@@ -73,13 +73,18 @@ CommitResult readBack(const Draft& draft, qsizetype fileCount, const Location& r
     return resultOf(draft, fileCount, {});
 }
 
+// Where only the message is corrected, an empty commit stays one: some have those to start a build.
+QStringList optionsOf(const Draft& draft, qsizetype fileCount) {
+    if (!draft.amends) return {};
+    return fileCount == 0 ? QStringList{"--amend", "--allow-empty"} : QStringList("--amend");
+}
+
 // Of what the index holds. Throws only when there is no commit then.
 CommitResult commitIndex(const Draft& draft, qsizetype fileCount, const Location& repo) {
     // The message is UTF-8, whatever encoding the user's other commits are in, and has no comments: "#12 Fix …" is a subject.
-    QStringList command = {"-c", "i18n.commitEncoding=UTF-8", "commit", "--quiet", "--cleanup=whitespace", "--file=-"};
-    if (draft.amends) command += "--amend";
+    const QStringList command = {"-c", "i18n.commitEncoding=UTF-8", "commit", "--quiet", "--cleanup=whitespace", "--file=-"};
     try {
-        Git::runData(command, repo, {.input = messageOf(draft), .outlivesUs = true});
+        Git::runData(command + optionsOf(draft, fileCount), repo, {.input = messageOf(draft), .outlivesUs = true});
     } catch (...) {
         if (!wasMade(draft, repo)) throw;
     }
@@ -133,7 +138,7 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
     const Draft next = draft(message, amend, from.last);
     if (changes.isEmpty() && !amend) throw Failure{{say("Tick the files to commit first.", "先勾选要提交的文件。")}};
 
-    const QStringList ticked = touchedPaths(changes), arguments = amend ? QStringList("--amend") : QStringList();
+    const QStringList ticked = touchedPaths(changes), arguments = optionsOf(next, changes.size());
     OwnIndex index = indexFor(ticked, from.staged, repo);
     std::optional<MadeCommit> made;
     try {

@@ -91,10 +91,13 @@ void undo(AppStore& store, Project& project, const CommitResult& commit) {
         if (failure) co_return store.showError(say("Could not undo the commit", "无法撤销提交"), *failure);
         if (trim(kept->commitMessage.peek()).isEmpty())
             kept->commitMessage.set(kept->messageBox.reworded(commit.hash).value_or(message));
-        store.showToast(commit.amended ? fill(say("Amend undone · %1 is back; what it added is staged",
-                                                  "已撤销修改 · %1 已恢复，新加入的改动在暂存区"),
-                                              commit.amended->left(7))
-                                       : say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"));
+        if (!commit.amended)
+            co_return store.showToast(say("Commit undone · the changes are back in the list", "已撤销提交 · 改动已放回列表"));
+        const QString done = commit.fileCount == 0
+                                 ? say("Amend undone · %1 is back with its message", "已撤销修改 · %1 和它原来的说明已恢复")
+                                 : say("Amend undone · %1 is back; what it added is staged",
+                                       "已撤销修改 · %1 已恢复，新加入的改动在暂存区");
+        store.showToast(fill(done, commit.amended->left(7)));
     })};
 }
 
