@@ -2,6 +2,7 @@
 
 #include "git/Fields.h"
 #include "git/Repositories.h"
+#include "git/branches/LeftEdits.h"
 #include "git/status/StaleIndex.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -11,7 +12,6 @@
 #include <QSet>
 
 #include <algorithm>
-#include <array>
 
 #include <unistd.h>
 
@@ -56,14 +56,6 @@ bool runsOne(pid_t git, std::initializer_list<const char*> commands) {
     return std::ranges::any_of(commands, [&line](const char* command) { return line.contains(command); });
 }
 
-// Whether a rebase or merge has put changes aside. They stay there while it has stopped, so this alone doesn't tell that Git is
-// at work.
-bool hasAutostash(const QString& folder) {
-    const QString directory = gitFolder(folder);
-    return std::ranges::any_of(std::array{"rebase-merge/autostash", "rebase-apply/autostash", "MERGE_AUTOSTASH"},
-                               [&](const char* name) { return files::exists(join(directory, name)); });
-}
-
 }  // namespace
 
 QList<Location> whereGitRuns(const QList<Location>& repositories) {
@@ -96,7 +88,8 @@ FilesAside filesAside(const Location& repo) {
         mayHaveStashed |= runsOne(git.id, {"pull", "rebase", "merge"});
         mayCallHooks |= !isWriting && runsOne(git.id, {"commit", "checkout", "switch", "cherry-pick", "revert", "am"});
     }
-    if (mayHaveStashed && hasAutostash(folder)) return FilesAside::Yes;
+    // What a rebase or merge has put aside stays there while it has stopped, so this alone doesn't tell that Git is at work.
+    if (mayHaveStashed && autostash(Location::folder(gitFolder(folder)))) return FilesAside::Yes;
     return mayHaveStashed || mayCallHooks ? FilesAside::Perhaps : FilesAside::No;
 }
 
