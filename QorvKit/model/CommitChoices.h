@@ -17,6 +17,15 @@ struct CommitChoices {
     // By path, what the last commit has left out. The next commit takes these lines; if the last one is amended, they stay out of
     // it.
     QHash<QString, SeenChange> leftOutOfLast = {};
+
+    // Something else is chosen for the file, or it is committed. What is away waits on.
+    void forgetLeftOut(const QString& path) {
+        if (!leftOut.contains(path)) return;
+        const QList<SeenChange> away = leftOut.value(path).allAway();
+        if (away.isEmpty()) leftOut.remove(path);
+        else leftOut[path] = {.waiting = away};
+    }
+
     bool operator==(const CommitChoices&) const = default;
     bool isEmpty() const { return ticks.isEmpty() && leftOut.isEmpty() && leftOutOfLast.isEmpty(); }
     bool isSharedWith(const CommitChoices& other) const {                // quick, however many there are

@@ -256,6 +256,15 @@ class Follower {
         });
     }
 
+    // Without those that are back among the changed lines.
+    static QList<SeenChange> stillAway(QList<SeenChange> waiting, const QList<QByteArrayView>& changed) {
+        waiting.removeIf([&](SeenChange other) {
+            other.lines.removeIf([](const SeenLine& line) { return !line.isOut; });
+            return !changed.isEmpty() && !SeenChange::ofWhole(changed, other.key).hasNothingOf(other);
+        });
+        return waiting;
+    }
+
     void lookAtWholeFiles() {
         // Git takes seconds to compare tens of thousands of files, and each refresh would wait for it. Without their lines these
         // stay out, whatever comes in their place.
@@ -281,18 +290,20 @@ class Follower {
             const quint64 key = before.key ? before.key : QRandomGenerator::global()->generate64();
             const bool isNew = listed.at(path)->kind == Kind::untracked;
             const QByteArray added = isNew ? patchOfNew(path, repo) : QByteArray();
-            const SeenChange fresh = SeenChange::ofWhole(isNew ? changedLinesIn(added).value("x") : lines.value(path), key);
+            const QList<QByteArrayView> changed = isNew ? changedLinesIn(added).value("x") : lines.value(path);
+            SeenChange fresh = SeenChange::ofWhole(changed, key);
+            fresh.waiting = stillAway(before.waiting, changed);
             // While a merge is corrected, the user's own change may wait in a stash.
             const bool mayBeAnother = before.awaySince != 0 || isBrought(*listed.at(path));
-            if (mayBeAnother && fresh.hasNothingOf(before)) {
-                if (before.awaySince == 0) before.awaySince = time;
-                keep(path, before);
-            } else if (before.awaySince != 0 && areFew && fresh.hasMoreThan(before)) {
-                choices.ticks.remove(path);        // it is back beside another change
+            const bool isAnother = mayBeAnother && fresh.hasNothingOf(before);
+            const bool isBesideAnother = before.awaySince != 0 && areFew && fresh.hasMoreThan(before);
+            if (isAnother && before.awaySince == 0) before.awaySince = time;
+            if (isAnother ? fresh.waiting.size() < before.waiting.size() : isBesideAnother) {
+                choices.ticks.remove(path);        // it is back beside another change, or what was left out before it
                 choices.leftOut[path] = before;
                 lookAtPart(path);
             } else {
-                keep(path, fresh);
+                keep(path, isAnother ? before : fresh);
             }
         }
     }
@@ -306,6 +317,21 @@ class Follower {
         SeenChange part = beside ? besideHead(last->in(*beside), *beside, sides) : before.in(sides);
         if (!beside) part.besideTakenBack.clear();
         else if (part.awaySince != 0) part.besideTakenBack = before.besideTakenBack;
+        return part.waiting.isEmpty() ? part : withBack(part, sides);
+    }
+
+    // With those that have waited, and are in the file again.
+    SeenChange withBack(SeenChange part, const WorkingTree::Sides& sides) const {
+        QList<SeenChange> waiting = part.allAway();
+        waiting.removeIf([&](const SeenChange& other) { return time - other.awaySince > longestAbsence; });
+        for (const SeenChange& other : QList(waiting)) {
+            const SeenChange back = other.in(sides);
+            if (!back.isPart()) continue;
+            part = part.isPart() ? part.with(back) : back;
+            waiting.removeOne(other);
+        }
+        if (!part.isPart()) return part;
+        part.waiting = waiting;
         return part;
     }
 

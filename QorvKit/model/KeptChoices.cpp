@@ -31,17 +31,21 @@ static QDataStream& operator>>(QDataStream& in, SeenChange& seen) {
 
 namespace {
 
-// The version of the file's format. In version 1 `leftOutOfLast` was missing, in version 2 `besideTakenBack`.
+// The version of the file's format. In version 1 `leftOutOfLast` was missing, in version 2 `besideTakenBack` and `waiting`.
 constexpr quint32 form = 3;
+
+using Others = QHash<QString, QList<SeenChange>>;            // that belong to one, by path
 
 QByteArray written(const CommitChoices& choices) {
     QByteArray bytes;
     QDataStream out(&bytes, QIODevice::WriteOnly);
     out.setVersion(QDataStream::Qt_6_4);
-    QHash<QString, SeenChange> besideTakenBack;
-    for (const auto& [path, seen] : choices.leftOut.asKeyValueRange())
-        if (!seen.besideTakenBack.isEmpty()) besideTakenBack.insert(path, seen.besideTakenBack.first());
-    out << form << choices.ticks << choices.leftOut << choices.leftOutOfLast << besideTakenBack;
+    Others besideTakenBack, waiting;
+    for (const auto& [path, seen] : choices.leftOut.asKeyValueRange()) {
+        if (!seen.besideTakenBack.isEmpty()) besideTakenBack.insert(path, seen.besideTakenBack);
+        if (!seen.waiting.isEmpty()) waiting.insert(path, seen.waiting);
+    }
+    out << form << choices.ticks << choices.leftOut << choices.leftOutOfLast << besideTakenBack << waiting;
     return bytes;
 }
 
@@ -54,10 +58,11 @@ CommitChoices readFrom(const QByteArray& bytes) {
     if (found >= 1 && found <= form) in >> choices.ticks >> choices.leftOut;
     if (found >= 2 && found <= form) in >> choices.leftOutOfLast;
     if (found == form) {
-        QHash<QString, SeenChange> besideTakenBack;
-        in >> besideTakenBack;
+        Others besideTakenBack, waiting;
+        in >> besideTakenBack >> waiting;
         for (const auto& [path, seen] : std::as_const(besideTakenBack).asKeyValueRange())
-            choices.leftOut[path].besideTakenBack = {seen};
+            choices.leftOut[path].besideTakenBack = seen;
+        for (const auto& [path, seen] : std::as_const(waiting).asKeyValueRange()) choices.leftOut[path].waiting = seen;
     }
     return in.status() == QDataStream::Ok ? choices : CommitChoices();
 }

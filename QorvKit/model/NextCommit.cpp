@@ -102,7 +102,7 @@ QList<FileChange> TickRules::tick(bool include, const QList<FileChange>& changes
         const bool wasDiffering = before != chosen.ticks.cend();
         if (isDiffering && !(wasDiffering && *before == include)) chosen.ticks[change.path] = include;
         if (!isDiffering && wasDiffering) chosen.ticks.remove(change.path);
-        if (chosen.leftOut.contains(change.path)) chosen.leftOut.remove(change.path);
+        chosen.forgetLeftOut(change.path);
         if (amends && include && chosen.leftOutOfLast.contains(change.path)) chosen.leftOutOfLast.remove(change.path);
         if (changesBack || change.kind == (include ? Kind::untracked : Kind::added)) toTrack.append(change);
     }

@@ -102,7 +102,7 @@ void Project::restoreChoices(const CommitChoices& former, const QStringList& pat
 static void forget(const QString& path, CommitChoices& choices) {
     if (choices.leftOut.value(path).awaySince != 0) return;
     choices.ticks.remove(path);
-    choices.leftOut.remove(path);
+    choices.forgetLeftOut(path);
 }
 
 void Project::forgetChoices(const QList<FileChange>& files) {
@@ -123,6 +123,7 @@ void Project::goOnAfterCommit(const QList<FileChange>& files, const ChangesAsked
     for (const FileChange& file : files) {
         SeenChange leftOut = rules.of(file).without;
         leftOut.besideTakenBack.clear();           // by now the commit has it
+        leftOut.waiting.clear();
         if (leftOut.isPart()) next.leftOutOfLast[file.path] = leftOut;
         else next.leftOutOfLast.remove(file.path);
         if (!isChosenSince(file.path)) forget(file.path, next);
@@ -203,11 +204,13 @@ void Project::leaveOut(const QSet<ChangeLine>& lines, const PickableChange& show
     if (next.leftOut.value(path).awaySince != 0 && !next.ticks.value(path, true)) next.ticks.remove(path);
     const WorkingTree::Sides sides = shown.sides();
     const auto keep = [&](const QSet<ChangeLine>& lines, QHash<QString, SeenChange>& all) {
-        if (lines.isEmpty()) return void(all.remove(path));
         const SeenChange before = all.value(path);
+        const QList<SeenChange> away = before.allAway();
+        if (lines.isEmpty() && away.isEmpty()) return void(all.remove(path));
         SeenChange seen = leavingOut(lines, isStill(before, sides) ? before : seenChange(shown));
         seen.head = status.peek().headOID.value_or(QString());
         seen.committedPath = shown.change.oldPath.value_or(path);
+        seen.waiting = away;
         all[path] = seen;
     };
     QSet<ChangeLine> own = lines;

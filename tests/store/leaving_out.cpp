@@ -109,6 +109,50 @@ TEST_F(LeavingOut, CommitsThatAreTakenBackKeepTheirLines) {
     }
 }
 
+// In a stash, say, while something else is chosen for the same file.
+TEST_F(LeavingOut, WhatIsAwayStaysOutWhateverIsChosenMeanwhile) {
+    open({{"config", lines({})}}, {});
+    const QString first = repository.head();
+    const auto pick = [&](bool include, int line, const char* text) {
+        const QString before = "line " + QString::number(line);
+        project->includeLines(include, {{true, line - 1, before}, {false, line - 1, text}},
+                              test::pickable(change("config"), project->url));
+        settle();
+    };
+    const auto tick = [&](bool include) {
+        project->setIncluded(include, {change("config")});
+        settle();
+    };
+    const std::pair<const char*, std::function<void()>> choices[] = {
+        {"a line", [&] { pick(false, 5, "five"); }},
+        {"a line, and not", [&] { pick(false, 5, "five"), pick(true, 5, "five"); }},
+        {"the file", [&] { tick(false); }},
+        {"the file, and not", [&] { tick(false), tick(true); }},
+        {"none, and committed", [&] { commit("Five"); }},
+    };
+    for (const bool isWhole : {false, true}) {
+        for (const auto& [name, choose] : choices) {
+            SCOPED_TRACE(std::string(isWhole ? "a file, then " : "lines, then ") + name);
+            repository.write("config", lines({{30, "password=hunter2"}}));
+            refresh(*project);
+            isWhole ? tick(false) : pick(false, 30, "password=hunter2");
+            repository.git({"stash"});
+            refresh(*project);
+            repository.write("config", lines({{5, "five"}}));
+            refresh(*project);
+            choose();
+            repository.git({"checkout", "--quiet", "config"});
+            refresh(*project);
+            repository.git({"stash", "pop"});
+            refresh(*project);
+            EXPECT_EQ(project->inclusion(change("config")), Inclusion::off);
+            repository.git({"reset", "--quiet", "--hard", first});
+            project->choose({});
+            refresh(*project);
+        }
+    }
+}
+
 // Who only corrects the message gets the same commit. Whatever else it is for, the next one goes on with the rest.
 TEST_F(LeavingOut, AnAmendmentTakesNothingThatItsCommitWentWithout) {
     open({{"a", lines({})}}, {{"a", lines({{12, "twelve"}, {30, "password=hunter2"}})}});

@@ -11,6 +11,7 @@
 #include "git/status/RepoOperation.h"
 #include "model/ChangeList.h"
 #include "model/KeptChoices.h"
+#include "model/leaving_out.h"
 #include "model/PickableChange.h"
 #include "platform/text/hash.h"
 #include "platform/text/text.h"
@@ -181,6 +182,13 @@ class RandomChoices : public test::Commits {
         file.takenBack.fill({});
         file.wasAllOut = false;
     }
+    void toggle(const FileChange& change, const QString& line) {
+        const PickableChange picked = test::pickable(change, project->url);
+        const auto sides = picked.sides();
+        const auto isThere = [&](const Hunk& hunk) { return sides.newText[hunk.rightStart] == line; };
+        project->toggleHunk(int(std::ranges::find_if(sides.hunks, isThere) - sides.hunks.begin()), picked);
+        settle();
+    }
     void tickPlace() {
         const QString name = randomName();
         tickPlace(name, upTo(placeCount - 1, random));
@@ -190,13 +198,7 @@ class RandomChoices : public test::Commits {
         File& file = files[name];
         if (!change || change->kind != FileChange::Kind::modified || !file.isChanged(place)) return;
         trace += fill(" %1 at %2", name, place);
-        const auto sides = WorkingTree::versionsToCommit(*change, project->url).sides;
-        const auto text = [](const QStringList& lines) { return std::make_shared<TextBuffer>(lines); };
-        const PickableChange picked{*change, std::make_shared<DiffDocument>(text(sides.oldText), text(sides.newText), sides.hunks,
-                                                                            LanguageSpec::text())};
-        const auto isThere = [&](const Hunk& hunk) { return sides.newText[hunk.rightStart] == file.disk[place]; };
-        project->toggleHunk(int(std::ranges::find_if(sides.hunks, isThere) - sides.hunks.begin()), picked);
-        settle();
+        toggle(*change, file.disk[place]);
         if (std::exchange(file.isAllOut, false)) file.isOut.fill(true);
         file.isOut[place] = !file.isOut[place];
         file.takenBack.fill({});
@@ -265,10 +267,23 @@ class RandomChoices : public test::Commits {
         settle();
     }
 
+    void leaveOutForAMoment(const QString& name) {
+        Texts texts = files[name].head;
+        if (texts.isEmpty()) return;
+        trace += fill(" %1", name);
+        texts[upTo(placeCount - 1, random)] = "of a moment";
+        repository.write(name, written(name, texts));
+        refresh(*project);
+        toggle(listed(name).value(), "of a moment");
+        if (upTo(1, random)) toggle(listed(name).value(), "of a moment");
+        repository.git({"checkout", "--quiet", "--", name});
+        refresh(*project);
+    }
     void stash() {
         if (repository.git({"diff", "HEAD", "--name-only"}).isEmpty()) return;
         repository.git({"stash"});
         refresh(*project);
+        if (upTo(1, random)) leaveOutForAMoment(randomName());
         repository.git({"stash", "pop", "--index"});
         refresh(*project);
     }

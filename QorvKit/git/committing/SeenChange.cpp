@@ -11,6 +11,7 @@
 #include <QVarLengthArray>
 
 #include <algorithm>
+#include <ranges>
 
 namespace qorv {
 
@@ -104,6 +105,15 @@ SeenChange SeenChange::away() const {
     return change;
 }
 
+QList<SeenChange> SeenChange::allAway() const {
+    QList<SeenChange> all = waiting;
+    if (awaySince == 0 || std::ranges::none_of(lines, &SeenLine::isOut)) return all;
+    all.append(*this);
+    all.last().waiting.clear();
+    all.last().besideTakenBack.clear();
+    return all;
+}
+
 SeenChange SeenChange::in(const Sides& later) const {
     SeenChange now = *this;
     now.lines = linesOf(later, key);
@@ -118,6 +128,14 @@ SeenChange SeenChange::in(const Sides& later) const {
 
     const LinePairs removed(sideOf(lines, true), sideOf(now.lines, true), hasSameOldText);
     const LinePairs added(sideOf(lines, false), sideOf(now.lines, false), hasSameOldText);
+    // The old half of a changed line is there with whatever comes in its place.
+    const auto isAdded = [](const SeenLine& line) { return line.isOut && !line.isRemoved; };
+    const auto isBack = [&](size_t i) {
+        return (added.isFound(i) && added.wasOut(i)) || back.contains(sidedWords(added.now[i]));
+    };
+    if (awaySince != 0 && std::ranges::any_of(lines, isAdded) &&
+        std::ranges::none_of(std::views::iota(size_t(0), added.now.size()), isBack))
+        return *this;
     leaveOut(now.lines, judge(later, removed, added, {.words = back, .emptyLine = hashOf({}, key), .isAway = awaySince != 0}));
 
     if (std::ranges::none_of(now.lines, &SeenLine::isOut)) return away();

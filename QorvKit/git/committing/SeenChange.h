@@ -42,6 +42,8 @@ struct SeenChange {
     // The same beside the last of the commits that were taken back, where these have changed what is left out, too: the next
     // commit has their version of it. None or one.
     QList<SeenChange> besideTakenBack = {};
+    // What was left out of the same file before, and is away since something else of it was chosen: that may come back as well.
+    QList<SeenChange> waiting = {};
 
     static SeenChange of(const WorkingTree::Sides&, const QSet<ChangeLine>& leftOut);
     // Of a file that is left out whole. Its lines begin with "+" or "-".
@@ -55,6 +57,8 @@ struct SeenChange {
     // For certain. Both have the same key.
     bool hasNothingOf(const SeenChange& whole) const;
     bool hasMoreThan(const SeenChange& whole) const;
+
+    QList<SeenChange> allAway() const;             // itself, too
 
     bool isPart() const { return awaySince == 0 && std::ranges::any_of(lines, &SeenLine::isOut); }
     bool operator==(const SeenChange&) const = default;
