@@ -92,7 +92,8 @@ set -- $(cksum <"$f")
 const QString refusalOfHooks = R"sh(for p in $(ps -A -o pid= -o ppid= -o args= 2>/dev/null | awk '
   { id = $1; up[id] = $2; $1 = $2 = ""; line[id] = $0 }
   function isGit(id) { return line[id] ~ /^ *([^ ]*\/)?git( |$)/ }
-  END { for (id in line) if (isGit(up[id]) && !isGit(id) && line[id] !~ /-pack/ &&
+  function isEditor(id) { return line[id] ~ /COMMIT_EDITMSG/ && line[id] !~ /commit-msg/ }
+  END { for (id in line) if (isGit(up[id]) && !isGit(id) && !isEditor(id) && line[id] !~ /-pack/ &&
     line[id] ~ /(pre|post)-(applypatch|checkout|commit|merge|push|rebase|rewrite)|(commit|applypatch)-msg/) print id }')
 do
   here=$(cd "/proc/$p/cwd" 2>/dev/null && pwd -P) || [ ! -d /proc/$$ ] || continue       # it has just ended

@@ -156,6 +156,23 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalOfAHostToo) {
     EXPECT_TRUE(comesToHold("b", "typed 2\n"));
     EXPECT_EQ(terminal.get(), 0);
     settle();
+
+    // While somebody writes the message, the files are what he has, whatever his folder is called.
+    addHook("pre-commit", "exit 0\n");
+    repository.git({"add", "b"});
+    repository.remove(".git/go");
+    auto writing = std::async(std::launch::async, [&] {
+        const QString editor = fill("sh -c 'touch .git/editing; %1; echo More >$1' pre-commit", waitForGo);
+        return repository.status({"-c", "core.editor=" + editor, "commit", "-q"});
+    });
+    ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/editing")); }));
+    type("more ");
+    store->viewer->typed->save();
+    EXPECT_TRUE(waitFor([&] { return !store->viewer->typed->isOnItsWay(); }));
+    EXPECT_EQ(repository.read("b"), "more typed 2\n");
+    repository.write(".git/go", "");
+    EXPECT_EQ(writing.get(), 0);
+    settle();
 }
 
 // What is typed must not wait until a refresh has run a slow filter over thousands of files.
