@@ -57,9 +57,11 @@ void TextWrite::writeFile(const QByteArray& bytes) {
                       isHalfWritten(result.file->onDisk, known, result.file->info);
         if (!isHalfAText) break;
     }
-    if (result.file->state != files::InPlace::Changed || isHalfAText) return;
-    isHalfAText = Git::filesAside(root) == Git::FilesAside::Yes;
-    if (!isHalfAText) result.beforeStash = Git::beforeStash(path, known, result.file->onDisk, root);
+    const bool isGone = result.file->state == files::InPlace::Gone;
+    if ((result.file->state != files::InPlace::Changed && !isGone) || isHalfAText) return;
+    isHalfAText = !isGone && Git::filesAside(root) == Git::FilesAside::Yes;
+    const auto now = isGone ? std::nullopt : std::optional(result.file->onDisk);
+    if (!isHalfAText) result.beforeStash = Git::beforeStash(path, known, now, root);
 }
 
 // Lets go of the lines: the next key would have to copy a hundred thousand of them.

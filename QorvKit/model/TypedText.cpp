@@ -249,7 +249,24 @@ TypedText::Written TypedText::finishWriting(std::chrono::milliseconds patience) 
     return Written::Yes;
 }
 
+// What is typed is saved when they are back, and a file that is gone cannot be written before.
+void TypedText::awaitStashed(TextWrite& write) {
+    const auto& met = write.outcome();
+    meetsHalfAText = true;
+    if (met.file->state == files::InPlace::Changed) beforeStash = met.beforeStash;
+    if (++timesStashed == 5)
+        viewer.toast(fill(say("Another program has stashed the changes of this file · what you type is saved when they "
+                              "are back, or with %1",
+                              "其他程序贮藏了这个文件的改动 · 改动回来后会保存你输入的内容，也可以按 %1 立即保存"),
+                          shownKeys("⌘S")));
+    saveSoon();
+}
+
 TypedText::Written TypedText::finishLocally(TextWrite& write) {
+    if (write.outcome().beforeStash && !hasGitWorked) {
+        awaitStashed(write);
+        return Written::No;
+    }
     const files::InPlaceResult& result = *write.outcome().file;
     switch (result.state) {
         case files::InPlace::Written:
@@ -262,13 +279,7 @@ TypedText::Written TypedText::finishLocally(TextWrite& write) {
             return Written::Yes;
         case files::InPlace::Changed: {
             // Not in the middle of a word, be it the other program's; the next save finds it too.
-            beforeStash = hasGitWorked ? std::nullopt : write.outcome().beforeStash;
-            meetsHalfAText = write.hasMetHalfAText() || beforeStash;
-            if (beforeStash && ++timesStashed == 5)
-                viewer.toast(fill(say("Another program has stashed the changes of this file · what you type is saved when they "
-                                      "are back, or with %1",
-                                      "其他程序贮藏了这个文件的改动 · 改动回来后会保存你输入的内容，也可以按 %1 立即保存"),
-                                  shownKeys("⌘S")));
+            meetsHalfAText = write.hasMetHalfAText();
             if (session->marked || mustWait(*session) || meetsHalfAText) {
                 saveSoon();
                 return Written::No;
@@ -500,7 +511,7 @@ void TypedText::saveLeftText(const std::shared_ptr<EditorSession>& text) {
         }
         const auto& [canBeEncoded, digest, file, unstashed] = write->outcome();
         if (canBeEncoded && text->root.isRemote()) return send(text, *write);
-        if (file && file->state == files::InPlace::Gone && UnsavedTexts::all().found(text)) return throwAway(text);
+        if (file && file->state == files::InPlace::Gone && !unstashed && UnsavedTexts::all().found(text)) return throwAway(text);
         const bool isWritten = file && file->state == files::InPlace::Written;
         if (canBeEncoded && (!file || isWritten)) text->markSaved(digest, write->version);
         if (isWritten && onFileWritten) onFileWritten(text->root);

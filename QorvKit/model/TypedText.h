@@ -112,6 +112,7 @@ class TypedText final {
     Written finishWriting(std::chrono::milliseconds patience);
     void awaitDisk(const std::shared_ptr<EditorSession>&, const std::shared_ptr<TextWrite>&);
     Written finishLocally(TextWrite&);
+    void awaitStashed(TextWrite&);
     void send(const std::shared_ptr<EditorSession>&, TextWrite&);
     void sendingFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&);
 

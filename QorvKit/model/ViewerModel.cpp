@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "diff/TextVersions.h"
 #include "git/Git.h"
+#include "git/branches/Stash.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/BlameColumn.h"
 #include "model/Find.h"
@@ -132,10 +133,11 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
     if (isOther && !isMoved) keepKeys();           // Return in a list opens a file to be edited, and its user types on
     const EditLimits limits = EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()));
     const auto savedBefore = editor ? std::optional(editor->savedVersion) : std::nullopt;
+    const auto typedInto = !isOther && typed->isGoingOn() ? std::optional(editor->disk.bytes) : std::nullopt;
     loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition = keepPosition || isMoved,
-                                        typedIn = editor, savedBefore]() -> Task<> {
+                                        typedIn = editor, savedBefore, typedInto]() -> Task<> {
         const bool isExpected = shouldBeOnDisk(next) || isToBeEdited();
-        const Loaded loaded = co_await background([next, limits, isExpected] {
+        const Loaded loaded = co_await background([next, limits, isExpected, typedInto] {
             if (isExpected) isThereSoon(next.root.child(next.path));
             const DiffRequest now = asOnDisk(next);
             const double start = seconds();
@@ -151,11 +153,17 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
             const auto* message = std::get_if<DiffDocument::Message>(&loaded.document->content);
             const bool hasFailed = message && message->isFailure;
             if (host && (hasFailed || SSHConnection::connection(*host).failures() != failures)) loaded.stamp = "unknown";
+            loaded.isStashed = typedInto && !loaded.document->isText() && Git::beforeStash(next.path, *typedInto, {}, next.root);
             loaded.document->loadMilliseconds = (seconds() - start) * 1000;
             return loaded;
         });
         // The file may have been read before the last typed words were saved, and would seem to lack them.
         if (typedIn && typedIn == editor && isShown(*editor) && editor->savedVersion != savedBefore) co_return reload();
+        if (loaded.isStashed && typedIn == editor) {           // a new file, which comes back: he types on
+            isLoading.set(false);
+            nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
+            co_return;
+        }
         signature = signatureOf(loaded.stamp, base);
         loadedStamp = base;
         conflict.set(loaded.conflict);

@@ -243,6 +243,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
         std::shared_ptr<DiffDocument> document;
         QString stamp;                             // of the file
         Git::Conflict conflict = {};
+        bool isStashed = false;                    // by a script: the file comes back
     };
     TaskSlot loadTask;
     std::optional<LinePosition> pendingPlace;        // to go to when the document is there

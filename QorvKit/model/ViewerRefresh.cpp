@@ -84,8 +84,9 @@ void ViewerModel::lookAtFile() {
             const QByteArray fingerprint = sha256Digest(found.bytes);
             // Git in a terminal may have put the text aside a moment ago, before `GitElsewhere` has noticed. It will bring it
             // back.
-            const bool isAside = fingerprint != known && (Git::filesAside(root) == Git::FilesAside::Yes ||
-                                                          (isGoingOn && Git::beforeStash(shown.path, bytes, found.bytes, root)));
+            const bool isStashed =
+                fingerprint != known && isGoingOn && Git::beforeStash(shown.path, bytes, found.ifRead(), root);
+            const bool isAside = isStashed || (fingerprint != known && Git::filesAside(root) == Git::FilesAside::Yes);
             return std::tuple(found, fingerprint, isAside);
         });
         if (isAside && isGoingOn) nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });

@@ -2,6 +2,7 @@
 
 #include "store/Viewing.h"
 
+#include "git/branches/Stash.h"
 #include "model/ChangeList.h"
 #include "model/ChosenInside.h"
 #include "model/CommitLog.h"
@@ -120,8 +121,11 @@ void show(AppStore& store, const DiffRequest& request, const std::optional<QStri
 // For good, and everything that was typed into it was saved before.
 static Task<bool> hasGone(AppStore& store, QString path, std::shared_ptr<Project> project) {
     const bool isTypedIn = isShown(store, path, project->url) && store.viewer->isToBeEdited();
-    const bool isThere = co_await background([isTypedIn, file = project->url.child(path)] {
-        return isTypedIn ? isThereSoon(file) : files::info(file.path()).has_value();
+    const bool isGoingOn = isTypedIn && store.viewer->typed->isGoingOn();
+    const auto text = isGoingOn ? std::optional(store.viewer->editor->disk.bytes) : std::nullopt;
+    const bool isThere = co_await background([=, root = project->url] {
+        if (!isTypedIn) return files::info(root.child(path).path()).has_value();
+        return isThereSoon(root.child(path)) || (text && Git::beforeStash(path, *text, {}, root));     // a script has stashed it
     });
     co_return !isThere && !(isShown(store, path, project->url) && store.viewer->typed->isDirty.peek());
 }

@@ -271,6 +271,21 @@ TEST_F(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
     }
 }
 
+TEST_F(SavingBesideAStash, WaitsForANewFileToo) {
+    repo.write("new.txt", "one\n");
+    show(file(repo, "new.txt"));
+    viewer->focus();
+    repo.git({"stash", "--include-untracked"});
+    look();
+    type("my ", 0);
+    pass(3s);
+    EXPECT_FALSE(repo.has("new.txt"));
+    EXPECT_EQ(lastToast(), "");
+    repo.git({"stash", "pop"});
+    pass(1s);
+    EXPECT_EQ(repo.read("new.txt"), "my one\n");
+}
+
 TEST_F(SavingBesideAStash, WritesAllThatIsSeenWhenItIsAsked) {
     repo.git({"stash"});
     repo.commit("meanwhile", "a.txt", "one\nTWO\n");

@@ -124,6 +124,16 @@ TEST_F(ViewingTest, LeavesATypedFileThatIsDeletedElsewhere) {
     ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
     refresh();
     EXPECT_EQ(path(), "new.txt");
+
+    store->viewer->focus();
+    repository.git({"stash", "--quiet", "--include-untracked"});           // by a script that brings it back
+    refresh();
+    ASSERT_TRUE(waitFor([&] { return !store->viewer->isLoading && backgroundCalls() == 0; }));
+    EXPECT_EQ(path(), "new.txt");
+    EXPECT_TRUE(store->viewer->editor);
+    repository.git({"stash", "pop", "--quiet"});
+    refresh();
+
     repository.remove("new.txt");
     refresh();
     EXPECT_TRUE(waitFor([&] { return path() == "a.txt"; }));

@@ -198,11 +198,15 @@ std::optional<StashEntry> leftAside(const Location& gitDirectory) {
     return entry.shortMessage().startsWith(asideMark) ? std::optional(entry) : std::nullopt;
 }
 
-std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const QByteArray& now, const Location& repo) {
+std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const std::optional<QByteArray>& now,
+                                      const Location& repo) {
     const qint64 limit = std::max(mostEditedBytes, qint64(was.size()));
+    const auto kept = [&](const char* revision) { return readBlob(revision, path, repo, limit).ifRead(); };
     const auto [stashed, staged] = readBlobs({"refs/stash", path}, {":0", path}, repo, limit);
-    if (stashed.ifRead() != was || staged.ifRead() != now) return {};
-    return readBlob("refs/stash^1", path, repo, limit).ifRead();
+    if (staged.ifRead() != now) return {};
+    if (stashed.ifRead() == was) return kept("refs/stash^1").value_or(QByteArray());
+    const bool wasNew = !now && kept("refs/stash^3") == was;
+    return wasNew ? std::optional(QByteArray()) : std::nullopt;
 }
 
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo) {
