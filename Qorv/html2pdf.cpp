@@ -2,6 +2,7 @@
 // its content policy allows. What fails is told in the last line of the error output.
 
 #include "paper.h"
+#include "pdftext.h"
 
 #include <gtk/gtkunixprint.h>
 #include <webkit2/webkit2.h>
@@ -142,5 +143,6 @@ int main(int argc, char** argv) {
     GBytes* page = g_bytes_new(html.data(), html.size());
     webkit_web_view_load_bytes(view, page, "text/html", "UTF-8", nullptr);     // no base address: then no file can be named
     g_main_loop_run(job.loop);
+    if (job.status == 0 && !nameCharactersOf(html, job.file)) end(&job, "The PDF file could not be written.");
     return job.status;
 }

@@ -1,6 +1,5 @@
 #include "markdown/PdfPrinter.h"
 
-#include "markdown/PdfText.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/processes/process.h"
@@ -11,8 +10,6 @@
 namespace qorv {
 
 namespace {
-
-constexpr qint64 largest = qint64(1) << 40;        // of what was printed just now
 
 // Beside our own program, else wherever programs are.
 QString printer(const Environment& environment) {
@@ -30,12 +27,11 @@ void printToPdf(const QByteArray& html, const QString& pdfFile) {
     const ScopeGuard cleanUp([&] { files::removeItem(folder); });
     const auto output =
         process::run({.program = printer(environment), .args = {page}, .environment = environment, .input = html});
-    const files::Contents printed = files::read(page, largest);
-    if (output.exit != process::Exit() || printed.state != files::ReadState::Read) {
+    if (output.exit != process::Exit() || !files::isFile(page)) {
         const QString reason = trim(decode(output.err)).toString().section('\n', -1);
         throw Error{say("The page could not be printed.", "无法打印这个页面。") + (reason.isEmpty() ? "" : '\n' + reason)};
     }
-    files::writeAtomic(pdfFile, withCharactersOf(decode(html), printed.bytes));
+    files::replaceItem(page, pdfFile);
 }
 
 }  // namespace qorv

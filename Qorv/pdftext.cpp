@@ -1,13 +1,12 @@
-#include "markdown/PdfText.h"
+#include "pdftext.h"
 
-#include "platform/text/text.h"
-
-#include <QStringList>
+#include <QByteArray>
+#include <QFile>
+#include <QList>
+#include <QString>
 
 #include <algorithm>
 #include <vector>
-
-namespace qorv {
 
 namespace {
 
@@ -74,15 +73,12 @@ QByteArray inflated(const QByteArray& bytes) {
     return qUncompress(QByteArray(guess, sizeof guess) + bytes);
 }
 
-}  // namespace
-
 // At its end a PDF may go on with newer versions of its objects, and the places where they begin.
-QByteArray withCharactersOf(const QString& page, const QByteArray& pdf) {
+QByteArray corrected(const QByteArray& pdf, const Names& names) {
     const QByteArray start = " 0 obj\n<</Filter /FlateDecode\n/Length ", stream = ">> stream\n", trailer = "trailer\n<<",
                      end = ">>\nstartxref\n";
     const qsizetype last = pdf.lastIndexOf(trailer), lastEnd = pdf.indexOf(end, std::max<qsizetype>(last, 0));
     if (last < 0 || lastEnd < 0) return pdf;
-    const Names names(page);
     QByteArray result = pdf, places;
     for (qsizetype at = pdf.indexOf(start); at >= 0; at = pdf.indexOf(start, at + 1)) {
         const qsizetype number = pdf.lastIndexOf('\n', at) + 1, length = at + start.size(), bytes = pdf.indexOf(stream, length);
@@ -100,4 +96,11 @@ QByteArray withCharactersOf(const QString& page, const QByteArray& pdf) {
     return result + "xref\n" + places + fields + end + QByteArray::number(result.size()) + "\n%%EOF\n";
 }
 
-}  // namespace qorv
+}  // namespace
+
+bool nameCharactersOf(const std::string& page, const std::string& pdfFile) {
+    QFile file(QFile::decodeName(pdfFile.c_str()));
+    if (!file.open(QFile::ReadWrite)) return false;
+    const QByteArray pdf = file.readAll(), right = corrected(pdf, Names(QString::fromStdString(page)));
+    return right == pdf || (file.seek(0) && file.write(right) == right.size() && file.flush());
+}
