@@ -187,6 +187,44 @@ TEST_F(Stashes, ShowTheirFiles) {
     EXPECT_EQ(files[2].additions, 2);
 }
 
+// Git may keep a file in another form than the one on the disk.
+TEST_F(Stashes, TellWhoseChangesTheyHaveTaken) {
+    const struct {
+        const char* name;
+        QByteArray attributes, committed, edited;
+        QList<QStringList> settings = {};
+    } cases[] = {
+        {"as it is", "", "1\n", "2\n"},
+        {"line ends by an attribute", "* text eol=crlf", "1\r\n", "2\r\n"},
+        {"line ends by a setting", "", "1\r\n", "2\r\n", {{"core.autocrlf", "true"}}},
+        {"line ends that Git would write otherwise", "* text eol=crlf", "1\r\n", "2\n"},
+        {"another encoding", "* working-tree-encoding=UTF-16LE-BOM", {"\xFF\xFE"
+                                                                      "1\0\n\0",
+                                                                      6},
+         {"\xFF\xFE"
+          "2\0\n\0",
+          6}},
+        {"a filter", "* filter=up", "A\n", "B\n", {{"filter.up.clean", "tr A-Z a-z"}, {"filter.up.smudge", "tr a-z A-Z"}}},
+    };
+    const test::Host host;
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        const test::Repository repo;
+        for (const QStringList& setting : each.settings) repo.git(QStringList{"config"} + setting);
+        repo.write(".gitattributes", each.attributes);
+        repo.commit("first", "a", each.committed);
+        repo.commit("second", "b", "b\n");
+        repo.write("a", each.edited);
+        repo.git({"stash"});
+        for (const Location& place : {repo.location(), host.location(repo.path())}) {
+            EXPECT_EQ(Git::beforeStash("a", each.edited, each.committed, place), each.committed);
+            EXPECT_EQ(Git::beforeStash("a", each.edited + each.edited, each.committed, place), std::nullopt);
+            EXPECT_EQ(Git::beforeStash("a", each.edited, each.edited, place), std::nullopt);
+            EXPECT_EQ(Git::beforeStash("b", "b\n", "b\n", place), std::nullopt);
+        }
+    }
+}
+
 TEST_F(Stashes, KnowTheirBranch) {
     struct Case {
         QString message;

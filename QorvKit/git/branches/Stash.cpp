@@ -201,12 +201,24 @@ std::optional<StashEntry> leftAside(const Location& gitDirectory) {
 std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const std::optional<QByteArray>& now,
                                       const Location& repo) {
     const qint64 limit = std::max(mostEditedBytes, qint64(was.size()));
-    const auto kept = [&](const char* revision) { return readBlob(revision, path, repo, limit).ifRead(); };
-    const auto [stashed, staged] = readBlobs({"refs/stash", path}, {":0", path}, repo, limit);
-    if (staged.ifRead() != now) return {};
-    if (stashed.ifRead() == was) return kept("refs/stash^1").value_or(QByteArray());
-    const bool wasNew = !now && kept("refs/stash^3") == was;
-    return wasNew ? std::optional(QByteArray()) : std::nullopt;
+    const auto isKept = [&](const SideBytes& version, const std::optional<QByteArray>& onDisk) {
+        const auto stored = version.ifRead();
+        return stored && onDisk ? isStoredAs(*stored, *onDisk, path, repo) : !stored && !onDisk;
+    };
+    try {
+        const auto [stashed, staged] = readBlobs({"refs/stash", path}, {":0", path}, repo, limit);
+        if ((!stashed.exists() && now) || !isKept(staged, now)) return {};
+        if (!stashed.exists()) {                   // it may have been new
+            const bool wasNew = isKept(readBlob("refs/stash^3", path, repo, limit), was);
+            return wasNew ? std::optional(QByteArray()) : std::nullopt;
+        }
+        const SideBytes before = readBlob("refs/stash^1", path, repo, limit);
+        const bool hasChanges = before.ifRead() != stashed.ifRead();             // else it has those of other files only
+        if (!hasChanges || !isKept(stashed, was)) return {};
+        return before.exists() ? runData({"cat-file", "--filters", "refs/stash^1:" + path}, repo) : QByteArray();
+    } catch (const Error&) {                       // a filter has failed, or the host
+        return {};
+    }
 }
 
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo) {

@@ -3,6 +3,7 @@
 #include "git/Fields.h"
 #include "git/Git.h"
 #include "git/comparing/LineDiff.h"
+#include "platform/text/hash.h"
 #include "platform/text/text.h"
 
 namespace qorv::Git {
@@ -32,6 +33,12 @@ bool convertsLineEndings(const QString& path, const Location& repo) {
     if (!attributes.isEmpty()) return !attributes.startsWith("-text");
     const QString setting = run({"config", "--get", "core.autocrlf"}, repo, {.okStatuses = {0, 1}}).trimmed().toLower();
     return setting == "input" || setting == "true" || setting == "yes" || setting == "on" || setting == "1";
+}
+
+bool isStoredAs(const QByteArray& stored, const QByteArray& onDisk, const QString& path, const Location& repo) {
+    if (stored == onDisk) return true;
+    const QString name = run({"hash-object", "--stdin", "--path=" + path}, repo, {.input = onDisk}).trimmed();
+    return name == blobName(stored, int(name.size()));
 }
 
 // "$Id$" expanded as on the disk: Git writes the same id at each place, and doesn't count it as a change.

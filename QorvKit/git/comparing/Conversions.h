@@ -24,6 +24,9 @@ Conversions conversionsIn(QByteArrayView answer);
 // Whether Git stores LF for the CR LF of this file, so that a stored version differs from the working tree's in every line.
 bool convertsLineEndings(const QString& path, const Location& repo);
 
+// Whether Git keeps such a file on the disk as `stored`, whatever it converts.
+bool isStoredAs(const QByteArray& stored, const QByteArray& onDisk, const QString& path, const Location& repo);
+
 // The stored version of a file with the line endings and the "$Id$" of the one on disk, where Git is what makes the difference.
 QByteArray asOnDisk(const QByteArray& stored, const QByteArray& onDisk, const QString& path, const Location& repo);
 
