@@ -172,6 +172,7 @@ class EditorSession {
     int remoteWritesSent = 0;                      // only the answer to the latest one may act
     bool waitsForHost = false;                     // it has not answered to the last save, as the user knows
     bool isKnownUnsaved = false;                   // the user has been told that it is kept because it could not be saved
+    bool hasGitWorked = false;                     // for this program, since the file was last known to hold the text
     int version = 0, savedVersion = 0;
     bool hasEdits = false;                         // never cleared
     QList<Group> undoStack, redoStack;

@@ -98,9 +98,11 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
     });
     // A worker that has much to do might else write in the midst of Git's work, which would take the text back.
     stilledListener = RepositoryWork::stilled().listen([this](const RepositoryWork& still) {
-        if (!session || RepositoryWork::of(session->root).get() != &still) return;
+        const auto isThere = [&](const auto& text) { return RepositoryWork::of(text->root).get() == &still; };
+        for (const auto& text : UnsavedTexts::all().left) text->hasGitWorked |= isThere(text);
+        if (!session || !isThere(session)) return;
         if (writing) finishWriting(longWait);
-        hasGitWorked = true;
+        session->hasGitWorked = true;
     });
     movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) { catchUp(moved); });
 }
@@ -135,7 +137,7 @@ void TypedText::saveWhenWindowIsLeft() {
 
 bool TypedText::isGoingOn() const {
     const bool isPause = appActive() && viewer.isBeingEdited() && seconds() - lastChange < longestPause;
-    return session && !session->root.isRemote() && !hasGitWorked && (session->isDirty() || isPause);
+    return session && !session->root.isRemote() && !session->hasGitWorked && (session->isDirty() || isPause);
 }
 
 void TypedText::updateDirty() {
@@ -263,7 +265,7 @@ void TypedText::awaitStashed(TextWrite& write) {
 }
 
 TypedText::Written TypedText::finishLocally(TextWrite& write) {
-    if (write.outcome().beforeStash && !hasGitWorked) {
+    if (write.outcome().beforeStash && !session->hasGitWorked) {
         awaitStashed(write);
         return Written::No;
     }
@@ -271,7 +273,7 @@ TypedText::Written TypedText::finishLocally(TextWrite& write) {
     switch (result.state) {
         case files::InPlace::Written:
             session->markSaved(write.outcome().digest, write.version);
-            hasGitWorked = false;
+            session->hasGitWorked = false;
             timesStashed = 0;
             updateDirty();
             viewer.noteWritten();                  // before anybody hears of it, or the next refresh would load the file again
@@ -390,7 +392,7 @@ void TypedText::askHostAgain() {
 
 std::optional<TypedText::Returning> TypedText::begin(const std::shared_ptr<EditorSession>& opened) {
     session = opened;
-    hasGitWorked = false;
+    session->hasGitWorked = mustWait(*session);
     textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
     const auto history = std::ranges::find(histories, fileOf(*opened), &History::file);
     const auto steps = history == histories.end() ? std::nullopt : std::optional(histories.takeAt(history - histories.begin()));
@@ -417,6 +419,7 @@ std::optional<TypedText::Returning> TypedText::returning(const std::shared_ptr<E
     const bool isOurs = found && found->older.contains(opened.disk.fingerprint);
     if (!isOurs && (mustWait(*left) || opened.lines() != left->lines())) {
         opened.disk = left->disk;
+        opened.hasGitWorked |= left->hasGitWorked;
         opened.confirmed = left->confirmed;        // or its host's answer would count as that to a write that was refused
     }
     auto typed = *left->unsaved();
@@ -511,12 +514,13 @@ void TypedText::saveLeftText(const std::shared_ptr<EditorSession>& text) {
         }
         const auto& [canBeEncoded, digest, file, unstashed] = write->outcome();
         if (canBeEncoded && text->root.isRemote()) return send(text, *write);
-        if (file && file->state == files::InPlace::Gone && !unstashed && UnsavedTexts::all().found(text)) return throwAway(text);
+        const bool isAway = unstashed && !text->hasGitWorked;      // a script has stashed its changes, and will bring them back
+        if (file && file->state == files::InPlace::Gone && !isAway && UnsavedTexts::all().found(text)) return throwAway(text);
         const bool isWritten = file && file->state == files::InPlace::Written;
         if (canBeEncoded && (!file || isWritten)) text->markSaved(digest, write->version);
         if (isWritten && onFileWritten) onFileWritten(text->root);
         const bool isChanged = file && file->state == files::InPlace::Changed && file->info.size <= write->limit;
-        if (!isChanged || write->hasMetHalfAText() || unstashed || !joinUnseen(*text, file->onDisk)) break;
+        if (!isChanged || write->hasMetHalfAText() || isAway || !joinUnseen(*text, file->onDisk)) break;
     }
     finishLeft(text);
 }

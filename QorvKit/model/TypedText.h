@@ -134,7 +134,6 @@ class TypedText final {
     bool meetsHalfAText = false;                   // the last save has: another program was just writing the file
     std::optional<QByteArray> beforeStash;         // or has stashed its changes: what it was before them
     int timesStashed = 0;                          // that a save has met this since the last one that wrote
-    bool hasGitWorked = false;                     // for this program, since the file was last known to hold the text
     double lastChange = 0;
 
     struct History {

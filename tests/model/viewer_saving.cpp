@@ -306,13 +306,28 @@ TEST_F(SavingBesideAStash, ShowsTheCommittedTextWhereNobodyTypes) {
 }
 
 TEST_F(SavingBesideAStash, ShowsTheCommittedTextAtOnceWhereTheStashIsFromHere) {
-    auto still = RepositoryWork::of(repo.location())->keepStill();
-    repo.git({"stash"});
-    type("and ", 1);
-    still.reset();
-    settle();
-    EXPECT_EQ(text(), "one\nand two");
-    EXPECT_EQ(repo.read("a.txt"), "one\nand two\n");
+    const auto typeOn = [&] { type("and ", 1); };
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"goes on in the file", typeOn},
+        {"leaves it", [&] { typeOn(); show(change("b.txt")); }},
+        {"leaves it and comes back", [&] { typeOn(); show(change("b.txt")); show(change("a.txt")); }},
+        {"has just opened it", [&] { show(change("b.txt")); show(change("a.txt")); typeOn(); }},
+    };
+    for (const auto& [name, happens] : cases) {
+        SCOPED_TRACE(name);
+        auto still = RepositoryWork::of(repo.location())->keepStill();
+        happens();
+        repo.git({"stash"});
+        still.reset();
+        settle();
+        EXPECT_EQ(repo.read("a.txt"), "one\nand two\n");
+        show(change("a.txt"));
+        EXPECT_EQ(text(), "one\nand two");
+        repo.write("a.txt", "my " + committed);
+        show(change("b.txt"));
+        show(change("a.txt"));
+        viewer->focus();
+    }
 }
 
 TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
