@@ -60,10 +60,10 @@ std::optional<PlacedChange> pass(Group& step, PlacedChange theirs, Way way) {
         const TextPosition here = way == Way::Undo ? own.insertedEnd : own.removedEnd;
         const TextPosition beyond = way == Way::Undo ? own.removedEnd : own.insertedEnd;
         const Change& made = theirs.made;
-        const bool onlyAdds = made.removed.isEmpty();
-        if (made.removedEnd < own.from || (made.removedEnd == own.from && (onlyAdds || isLineBetween(made, own))))
+        const bool isOfOtherWords = made.removed.isEmpty() || theirs.change.part;
+        if (made.removedEnd < own.from || (made.removedEnd == own.from && (isOfOtherWords || isLineBetween(made, own))))
             place(own, moved(own.from, made.removedEnd, made.insertedEnd));
-        else if (made.from > here || (made.from == here && (onlyAdds || isLineBetween(own, made))))
+        else if (made.from > here || (made.from == here && (isOfOtherWords || isLineBetween(own, made))))
             move(theirs, moved(made.from, here, beyond));
         else
             return {};
@@ -92,7 +92,10 @@ Change lineChange(const TheirChange& change, const QStringList& lines) {
         place(change, from);
         return change;
     };
-    if (change.column) return made({start, *change.column}, {}, after.sliced(*change.column, after.size() - before.size()));
+    if (const auto part = change.part) {
+        const qsizetype length = after.size() - before.size() + part->length;
+        return made({start, part->column}, before.sliced(part->column, part->length), after.sliced(part->column, length));
+    }
     if ((removed > 0 && inserted > 0) || removed == lines.size()) return made({start, 0}, before, after);
     // Behind the line above, so that whoever keeps a line at its height knows that the next one has moved.
     const auto whole = [&](int count, const QString& text) {
@@ -115,7 +118,7 @@ Change changeBetween(const QStringList& before, const QStringList& after) {
 EditorSession::Selection keptSelection(const EditorSession::Selection& selection, const PlacedChange& placed) {
     const auto& [change, made] = placed;
     const bool onlyRemoves = made.inserted.isEmpty();
-    if (!change.column && !onlyRemoves) return keptSelection(selection, change.gone, change.text, change.lines.start);
+    if (!change.part && !onlyRemoves) return keptSelection(selection, change.gone, change.text, change.lines.start);
     const auto kept = [&](TextPosition at) {
         if (at < made.from) return at;
         return at < made.removedEnd ? made.from : moved(at, made.removedEnd, made.insertedEnd);

@@ -61,49 +61,128 @@ struct Words {                                     // and each sign between them
     }
 };
 
+struct WordChange {
+    qsizetype at, length;                          // of what has gone, in the text as it was before
+    QString text;                                  // now in its place
+
+    qsizetype end() const { return at + length; }
+    bool isAddition() const { return length == 0; }
+};
+
+// None: the versions have too little in common.
+std::optional<QList<WordChange>> wordChanges(QStringView before, QStringView after) {
+    constexpr int mostWords = 1000;                // that differ
+    const Words old(before), fresh(after);
+    const auto common = commonElements(old.values, fresh.values, mostWords);
+    if (!common) return {};
+    QList<WordChange> all;
+    const auto add = [&](qsizetype at, const QString& text) {
+        // New lines stand behind the one above, whichever line break was found to be the new one.
+        const qsizetype lines = at > 0 && before[at - 1] == u'\n' ? text.lastIndexOf(u'\n') + 1 : 0;
+        if (lines > 0) all.append({at - 1, 0, u'\n' + text.first(lines - 1)});
+        if (lines < text.size()) all.append({at, 0, text.sliced(lines)});
+    };
+    bool isSimilar = false;
+    for (size_t left = 0, right = 0;; ++left, ++right) {
+        const qsizetype start = old.starts[left], freshStart = fresh.starts[right];
+        while (left < common->left.size() && !common->left[left]) ++left;
+        while (right < common->right.size() && !common->right[right]) ++right;
+        const QStringView was = before.sliced(start, old.starts[left] - start);
+        const QStringView now = after.sliced(freshStart, fresh.starts[right] - freshStart);
+        // A word may have grown too, at one place or at both ends.
+        const qsizetype same = std::ranges::mismatch(was, now).in1 - was.begin(), growth = now.size() - was.size();
+        const qsizetype whole = now.indexOf(was);
+        if (growth >= 0 && now.endsWith(was.sliced(same))) {
+            add(start + same, now.sliced(same, growth).toString());
+        } else if (whole >= 0) {
+            add(start, now.first(whole).toString());
+            add(start + was.size(), now.sliced(whole + was.size()).toString());
+        } else {
+            all.append({start, was.size(), now.toString()});
+        }
+        if (left == common->left.size()) break;
+        isSimilar = isSimilar || before[old.starts[left]].isLetterOrNumber();
+    }
+    if (!isSimilar && !std::ranges::all_of(all, &WordChange::isAddition)) return {};
+    return all;
+}
+
+bool onlyAdds(const QStringList& before, const QStringList& after) {
+    const auto changes = wordChanges(before.join(u'\n'), after.join(u'\n'));
+    return changes && std::ranges::all_of(*changes, &WordChange::isAddition);
+}
+
+enum class Meeting {                               // of what ours and theirs have changed
+    None,
+    Blanks,                                        // theirs has taken away what our words stand behind or in front of
+    Words,                                         // the same ones, or what the other's words belong to
+};
+
+Meeting meeting(const QString& before, const WordChange& ours, const WordChange& theirs) {
+    if (ours.end() < theirs.at || theirs.end() < ours.at || (ours.isAddition() && theirs.isAddition())) return Meeting::None;
+    if (ours.end() > theirs.at && theirs.end() > ours.at) return Meeting::Words;
+    if (theirs.text.isEmpty() && isBlank(QStringView(before).sliced(theirs.at, theirs.length))) return Meeting::Blanks;
+    if (ours.text.isEmpty() || theirs.text.isEmpty()) return Meeting::Words;
+    const bool isOursFirst = ours.end() <= theirs.at;
+    const QString &first = isOursFirst ? ours.text : theirs.text, &second = isOursFirst ? theirs.text : ours.text;
+    return isOfWord(first.back()) && isOfWord(second.front()) ? Meeting::Words : Meeting::None;
+}
+
 // Where theirs goes into our text. What goes on with a line stays in front of the lines that come behind it.
-QList<Addition> besideOurs(const QString& before, const QList<Addition>& ours, const QList<Addition>& theirs) {
+QList<WordChange> besideOurs(const QString& before, const QList<WordChange>& ours, const QList<WordChange>& theirs) {
     const auto restOfLine = [](const QString& text) { return text.contains(u'\n') ? text.indexOf(u'\n') : text.size(); };
-    QList<Addition> all;
+    QList<WordChange> all;
     qsizetype growth = 0;
     auto own = ours.begin();
-    for (const auto& [at, text] : theirs) {
-        for (; own != ours.end() && own->at < at; ++own) growth += own->text.size();
+    for (const auto& [at, length, text] : theirs) {
+        const auto isInFront = [&](const WordChange& other) {
+            return other.at < at || (other.at == at && other.isAddition() && length > 0);
+        };
+        for (; own != ours.end() && isInFront(*own); ++own) growth += own->text.size() - own->length;
         const bool isLineEnd = at == before.size() || before[at] == u'\n', isLineStart = at == 0 || before[at - 1] == u'\n';
-        if (own == ours.end() || own->at != at || !isLineEnd) {
-            all.append({at + growth, text});
+        if (length > 0 || own == ours.end() || own->at != at || !own->isAddition() || !isLineEnd) {
+            all.append({at + growth, length, text});
             continue;
         }
         const qsizetype ourRest = restOfLine(own->text), rest = restOfLine(text);
         const bool fillBoth = isLineStart && ourRest > 0 && rest > 0;      // an empty line
-        if (rest > 0) all.append({at + growth, text.first(rest) + (fillBoth ? "\n" : "")});
-        if (rest < text.size()) all.append({at + growth + ourRest, text.sliced(rest)});
+        if (rest > 0) all.append({at + growth, 0, text.first(rest) + (fillBoth ? "\n" : "")});
+        if (rest < text.size()) all.append({at + growth + ourRest, 0, text.sliced(rest)});
     }
     return all;
 }
 
-QList<TheirChange> changesFor(const QList<Addition>& additions, QStringList lines, int start) {
+QList<TheirChange> changesFor(const QList<WordChange>& changes, QStringList lines, int start) {
     QList<TheirChange> all;
-    for (const auto& [at, text] : additions | std::views::reverse) {
+    for (const auto& [at, length, text] : changes | std::views::reverse) {
         int line = 0;
-        qsizetype column = at;
-        while (column > lines[line].size()) column -= lines[line++].size() + 1;
-        const QString before = lines[line];
-        const QStringList after = QString(before).insert(column, text).split(u'\n');
-        splice(lines, line, 1, after);
-        all.prepend({{start + line, 1, int(after.size())}, {before}, after, TheirChange::Kind::Plain, int(column)});
+        qsizetype column = at, end = at + length;
+        while (column > lines[line].size()) column -= lines[line].size() + 1, end -= lines[line++].size() + 1;
+        int count = 1;
+        for (qsizetype size = lines[line].size(); end > size; size += lines[line + count++].size() + 1) {}
+        const QStringList before = lines.mid(line, count);
+        const QStringList after = before.join(u'\n').replace(column, length, text).split(u'\n');
+        splice(lines, line, count, after);
+        all.prepend({.lines = {start + line, count, int(after.size())}, .gone = before, .text = after,
+                     .part = TheirChange::Part{int(column), length}});
     }
     return all;
 }
 
-// None: one of both has taken something away.
-std::optional<QList<TheirChange>> withBothAdditions(const QStringList& before, const QStringList& ours,
-                                                    const QStringList& theirs, int start) {
+// None: both have changed the same words.
+std::optional<QList<TheirChange>> withBothChanges(const QStringList& before, const QStringList& ours,
+                                                  const QStringList& theirs, int start) {
     if (before.isEmpty()) return QList<TheirChange>{{{start, 0, int(theirs.size())}, {}, theirs}};
     if (ours.isEmpty() || theirs.isEmpty()) return {};
     const QString old = before.join(u'\n');
-    const auto own = additions(old, ours.join(u'\n')), other = additions(old, theirs.join(u'\n'));
+    const auto own = wordChanges(old, ours.join(u'\n'));
+    auto other = wordChanges(old, theirs.join(u'\n'));
     if (!own || !other) return {};
+    const auto meets = [&](const WordChange& change, Meeting how) {
+        return std::ranges::any_of(*own, [&](const WordChange& our) { return meeting(old, our, change) == how; });
+    };
+    if (std::ranges::any_of(*other, [&](const WordChange& change) { return meets(change, Meeting::Words); })) return {};
+    other->removeIf([&](const WordChange& change) { return meets(change, Meeting::Blanks); });
     return changesFor(besideOurs(old, *own, *other), ours, start);
 }
 
@@ -127,39 +206,6 @@ bool takesPlaceOf(const LinePosition& caret, const QStringList& ours, const QStr
 }
 
 }  // namespace
-
-std::optional<QList<Addition>> additions(QStringView before, QStringView after) {
-    constexpr int mostWords = 1000;                // that differ
-    const Words old(before), fresh(after);
-    const auto common = commonElements(old.values, fresh.values, mostWords);
-    if (!common) return {};
-    QList<Addition> all;
-    const auto add = [&](qsizetype at, const QString& text) {
-        // New lines stand behind the one above, whichever line break was found to be the new one.
-        const qsizetype lines = at > 0 && before[at - 1] == u'\n' ? text.lastIndexOf(u'\n') + 1 : 0;
-        if (lines > 0) all.append({at - 1, u'\n' + text.first(lines - 1)});
-        if (lines < text.size()) all.append({at, text.sliced(lines)});
-    };
-    for (size_t left = 0, right = 0;; ++left, ++right) {
-        const qsizetype start = old.starts[left], freshStart = fresh.starts[right];
-        while (left < common->left.size() && !common->left[left]) ++left;
-        while (right < common->right.size() && !common->right[right]) ++right;
-        const QStringView was = before.sliced(start, old.starts[left] - start);
-        const QStringView now = after.sliced(freshStart, fresh.starts[right] - freshStart);
-        // A word may have grown too, at one place or at both ends.
-        const qsizetype same = std::ranges::mismatch(was, now).in1 - was.begin(), growth = now.size() - was.size();
-        const qsizetype whole = now.indexOf(was);
-        if (growth >= 0 && now.endsWith(was.sliced(same))) {
-            add(start + same, now.sliced(same, growth).toString());
-        } else if (whole >= 0) {
-            add(start, now.first(whole).toString());
-            add(start + was.size(), now.sliced(whole + was.size()).toString());
-        } else {
-            return {};
-        }
-        if (left == common->left.size()) return all;
-    }
-}
 
 std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QStringList& ours, const QStringList& theirs,
                                                std::optional<LinePosition> caret) {
@@ -200,7 +246,7 @@ std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QS
         const QStringList before = base.mid(lines.from, lines.length());
         const bool isGoneOnWith = !holdsCaret && isGrown(before, gone) && isGrown(gone, text);
         if (!mine.isEmpty() && !isGoneOnWith) {
-            if (const auto both = withBothAdditions(before, gone, text, here.from)) {
+            if (const auto both = withBothChanges(before, gone, text, here.from)) {
                 result += *both;
                 continue;
             }
@@ -214,13 +260,12 @@ std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QS
     const auto isLong = [](const QStringList& lines) { return lines.join(QString()).size() > mostText; };
     const auto takesAway = [&](const QStringList& version, const QList<Hunk>& changes) {
         return std::ranges::any_of(changes, [&](const Hunk& hunk) {
-            return hunk.leftCount > 0 && !additions(base.mid(hunk.leftStart, hunk.leftCount).join(u'\n'),
-                                                    version.mid(hunk.rightStart, hunk.rightCount).join(u'\n'));
+            return hunk.leftCount > 0 && !onlyAdds(base.mid(hunk.leftStart, hunk.leftCount),
+                                                   version.mid(hunk.rightStart, hunk.rightCount));
         });
     };
     if (own.isEmpty() || isLong(ours) || isLong(theirs) || !(takesAway(ours, own) || takesAway(theirs, other))) return result;
-    const auto both = withBothAdditions(base, ours, theirs, 0);
-    return both ? *both : result;
+    return onlyAdds(base, ours) && onlyAdds(base, theirs) ? withBothChanges(base, ours, theirs, 0).value_or(result) : result;
 }
 
 }  // namespace qorv

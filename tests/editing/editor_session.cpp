@@ -169,6 +169,14 @@ TEST_F(Joining, PutsTheLinesOfBothInOneText) {
         {"empty lines that change places around theirs", "a\nb\n\nc\n", "\nb\nnew\nc\n", "a\nB\n\nc\n", "\nB\nnew\nc\n"},
         {"the same change", "a\nb\n", "a\nB\n", "a\nB\n", "a\nB\n", false, false},
         {"blanks in lines typed into", "a = 1\nb = 2\n", "a = 1 + 1\nb = 2\n", "a=1\nb=2\n", "a = 1 + 1\nb=2\n"},
+        {"words of one line", "We sell teh best tea.\n", "We sell teh best tea. And milk\n", "We sell the best tea.\n",
+         "We sell the best tea. And milk\n"},
+        {"a word and the next one", "- we sell teh\n", "- we sell teh tea\n", "* we sell the\n", "* we sell the tea\n"},
+        {"a word and a part of it", "we sell te\n", "we sell tea\n", "we sell to\n", "we sell to\n", true, false},
+        {"a line that becomes two", "one two three\n", "one 2 three\n", "one two\nand three\n", "one 2\nand three\n"},
+        {"lines that become one", "one two\nthree\n", "one 2\nthree\n", "one two, and three\n", "one 2, and three\n"},
+        {"blanks that go in front of what was typed", "- tea \n", "- tea cup\n", "* tea\n", "* tea cup\n"},
+        {"a sentence that goes while it is written", "One. Two\n", "One. Two is\n", "One.\n", "One.\n", true, false},
         {"all but one line of each is gone", "a\nb\n", "a\n", "b\n", "\n"},
         {"a last line feed", "a\nb\nc", "A\nb\nc", "a\nb\nc\n", "A\nb\nc\n"},
         {"lines that end otherwise now", "a\r\nb\r\nc\r\n", "A\r\nb\r\nc\r\n", "a\nb\nC\n", "A\nb\nC\n"},
@@ -324,6 +332,36 @@ TEST_F(Joining, LosesAndMovesNoWordWhereBothOnlyAdd) {
         const auto visible = [&](QString text) { return text.remove(added).remove(QRegularExpression("\\s")); };
         ASSERT_EQ(visible(joined), visible(base)) << texts;
     }
+}
+
+// Somebody types while another program changes words all over the text.
+TEST_F(Joining, LosesNoTypedWordWhereOthersAreExchanged) {
+    test::Random random(9);
+    int joins = 0;
+    for (int round = 0; round < 2000; ++round) {
+        QStringList words;
+        for (int i = test::upTo(20, random) + 3; i > 0; --i) words.append(QString("w%1").arg(i));
+        QStringList theirs = words, gaps;
+        for (int i = 0; i < words.size(); ++i) gaps.append(test::upTo(4, random) ? " " : "\n");
+        const auto text = [&](const QStringList& version) {
+            QString all;
+            for (int i = 0; i < version.size(); ++i) all += version[i] + gaps[i];
+            return all;
+        };
+        const int typed = test::upTo(int(words.size()) - 1, random);
+        for (int times = test::upTo(3, random); times >= 0; --times) theirs[test::upTo(int(words.size()) - 1, random)] = "new";
+        QStringList both = theirs;
+        both[typed] += " mine";
+        open(text(words).toUtf8());
+        const TextPosition end = session->positionAtOffset(int(text(words.first(typed + 1)).size()) - 1);
+        typeAt(end.row, end.column, " mine");
+        if (!join(text(theirs).toUtf8())) continue;    // nothing else is left of a line
+        ++joins;
+        ASSERT_EQ(saved(*session), text(both)) << text(words).toStdString();
+        ASSERT_EQ(undone(), text(theirs));
+        ASSERT_EQ(redone(), text(both));
+    }
+    EXPECT_GT(joins, 1500);
 }
 
 TEST_F(Joining, TakesBackOnlyWhatWasDoneHere) {
