@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "diff/splice.h"
 #include "editing/TextJoin.h"
+#include "git/branches/Stash.h"
 #include "git/comparing/SideBytes.h"
 #include "git/files/Moving.h"
 #include "model/RepositoryWork.h"
@@ -137,7 +138,7 @@ void TypedText::saveWhenWindowIsLeft() {
 
 bool TypedText::isGoingOn() const {
     const bool isPause = appActive() && viewer.isBeingEdited() && seconds() - lastChange < longestPause;
-    return session && !session->root.isRemote() && !session->hasGitWorked && (session->isDirty() || isPause);
+    return session && !session->hasGitWorked && (session->isDirty() || isPause);
 }
 
 void TypedText::updateDirty() {
@@ -162,6 +163,7 @@ TextState TypedText::save() {
         session->disk = FileDigest::of(*beforeStash, false);
         state = saveWithin(longWait);
     }
+    isAskedOfHost = state == TextState::onItsWay;
     if (state == TextState::onItsWay && writing) {
         viewer.toast(say("Not saved yet: the disk doesn't answer", "还没有保存：磁盘没有响应"));
         return TextState::refused;
@@ -205,15 +207,16 @@ TextState TypedText::saveWithin(std::chrono::milliseconds patience) {
 
 Task<bool> TypedText::saveAndWait() {
     for (const double limit = seconds() + longestLoading; viewer.awaitsTyped() && seconds() < limit;) co_await sleepFor(20ms);
-    const double limit = seconds() + longestHalf;
-    while (saveUnasked() == TextState::refused) {
-        if (!meetsHalfAText) co_return false;
-        if (seconds() > limit) co_return save() != TextState::refused;
-        co_await sleepFor(std::chrono::milliseconds(50));
+    for (const double limit = seconds() + longestHalf;;) {
+        const bool isLast = seconds() > limit;
+        if ((isLast ? save() : saveUnasked()) != TextState::refused) {
+            const int refusedBefore = refusals;
+            co_await until([this] { return !isOnItsWay(); });
+            if (refusals == refusedBefore) co_return true;
+        }
+        if (isLast || !meetsHalfAText) co_return false;    // the user has heard why
+        co_await sleepFor(50ms);
     }
-    const int refusedBefore = refusals;
-    co_await until([this] { return !isOnItsWay(); });
-    co_return refusals == refusedBefore;           // else the user has heard why
 }
 
 // Somebody goes on typing: a worker saves the text as it is now.
@@ -252,10 +255,9 @@ TypedText::Written TypedText::finishWriting(std::chrono::milliseconds patience) 
 }
 
 // What is typed is saved when they are back, and a file that is gone cannot be written before.
-void TypedText::awaitStashed(TextWrite& write) {
-    const auto& met = write.outcome();
+void TypedText::awaitStashed(const std::optional<QByteArray>& before) {
     meetsHalfAText = true;
-    if (met.file->state == files::InPlace::Changed) beforeStash = met.beforeStash;
+    beforeStash = before;
     if (++timesStashed == 5)
         viewer.toast(fill(say("Another program has stashed the changes of this file · what you type is saved when they "
                               "are back, or with %1",
@@ -265,11 +267,11 @@ void TypedText::awaitStashed(TextWrite& write) {
 }
 
 TypedText::Written TypedText::finishLocally(TextWrite& write) {
+    const files::InPlaceResult& result = *write.outcome().file;
     if (write.outcome().beforeStash && !session->hasGitWorked) {
-        awaitStashed(write);
+        awaitStashed(result.state == files::InPlace::Changed ? write.outcome().beforeStash : std::nullopt);
         return Written::No;
     }
-    const files::InPlaceResult& result = *write.outcome().file;
     switch (result.state) {
         case files::InPlace::Written:
             session->markSaved(write.outcome().digest, write.version);
@@ -333,22 +335,54 @@ void TypedText::send(const std::shared_ptr<EditorSession>& text, TextWrite& writ
     auto writes = HostFiles::startWriteInPlace(outcome.digest.bytes, text->root.child(text->path), expected);
     spawn(viewer.weak_from_this(), [=, this, digest = outcome.digest, writes = std::move(writes)]() mutable -> Task<> {
         const HostFiles::WriteOutcome answer = co_await std::move(writes);
+        const auto before = number == text->remoteWritesSent ? co_await stashedThere(text, answer) : std::nullopt;
         sent.modify([&](auto& all) { all.removeOne(text); });
         if (answer.kind == HostFiles::WriteOutcome::Kind::written) {
             text->confirmed = digest;
             text->waitsForHost = false;
-            if (text == session) noteState(text);
-            else finishLeft(text);
+            if (!mustWait(*text)) text->hasGitWorked = false;
+            if (text == session) {
+                isAskedOfHost = false;
+                timesStashed = 0;
+                noteState(text);
+            } else {
+                finishLeft(text);
+            }
             if (onFileWritten) onFileWritten(text->root);
         } else if (number == text->remoteWritesSent) {     // a later write carries this text too
             if (answer.hook > 0)
                 holdUntilEnded(RepositoryWork::of(text->root)->keepStill(), answer.hook, *text->root.sshTarget());
-            sendingFailed(text, answer);
+            sendingFailed(text, answer, before);
         }
     });
 }
 
-void TypedText::sendingFailed(const std::shared_ptr<EditorSession>& text, const HostFiles::WriteOutcome& outcome) {
+// If a script has stashed the changes of the file there: what it was before them.
+Task<std::optional<QByteArray>> TypedText::stashedThere(const std::shared_ptr<EditorSession>& text,
+                                                        const HostFiles::WriteOutcome& outcome) const {
+    using Kind = HostFiles::WriteOutcome::Kind;
+    const bool isOther = outcome.kind == Kind::changed || outcome.kind == Kind::gone;
+    if (!isOther || !text->confirmed || text->hasGitWorked) co_return std::nullopt;
+    const auto now = outcome.kind == Kind::gone ? std::nullopt : std::optional(outcome.bytes);
+    co_return co_await background([=, root = text->root, path = text->path, was = text->confirmed->bytes] {
+        return Git::beforeStash(path, was, now, root);
+    });
+}
+
+void TypedText::meetStashThere(const std::shared_ptr<EditorSession>& text, const std::optional<QByteArray>& before) {
+    if (text != session) return finishLeft(text);
+    if (std::exchange(isAskedOfHost, false) && before) {
+        text->disk = FileDigest::of(*before, true);
+        text->confirmed = text->disk;
+        return void(saveUnasked());
+    }
+    ++refusals;
+    awaitStashed(before);
+    updateDirty();
+}
+
+void TypedText::sendingFailed(const std::shared_ptr<EditorSession>& text, const HostFiles::WriteOutcome& outcome,
+                              const std::optional<QByteArray>& beforeStash) {
     using Kind = HostFiles::WriteOutcome::Kind;
     const auto confirmed = text->confirmed;
     text->revertToConfirmed();
@@ -357,6 +391,7 @@ void TypedText::sendingFailed(const std::shared_ptr<EditorSession>& text, const 
         if (text != session) UnsavedTexts::all().leave(text);
         return updateDirty();
     }
+    if (beforeStash) return meetStashThere(text, outcome.kind == Kind::changed ? beforeStash : std::nullopt);
     if (const auto* found = UnsavedTexts::all().found(text)) {
         if (outcome.kind == Kind::changed && found->isIn(outcome.bytes)) return UnsavedTexts::all().settle(text);
         if (outcome.kind == Kind::gone) return throwAway(text);
@@ -393,6 +428,7 @@ void TypedText::askHostAgain() {
 std::optional<TypedText::Returning> TypedText::begin(const std::shared_ptr<EditorSession>& opened) {
     session = opened;
     session->hasGitWorked = mustWait(*session);
+    isAskedOfHost = false;
     textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
     const auto history = std::ranges::find(histories, fileOf(*opened), &History::file);
     const auto steps = history == histories.end() ? std::nullopt : std::optional(histories.takeAt(history - histories.begin()));

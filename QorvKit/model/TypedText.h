@@ -112,9 +112,12 @@ class TypedText final {
     Written finishWriting(std::chrono::milliseconds patience);
     void awaitDisk(const std::shared_ptr<EditorSession>&, const std::shared_ptr<TextWrite>&);
     Written finishLocally(TextWrite&);
-    void awaitStashed(TextWrite&);
+    void awaitStashed(const std::optional<QByteArray>& before);
     void send(const std::shared_ptr<EditorSession>&, TextWrite&);
-    void sendingFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&);
+    Task<std::optional<QByteArray>> stashedThere(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&) const;
+    void sendingFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&,
+                       const std::optional<QByteArray>& beforeStash);
+    void meetStashThere(const std::shared_ptr<EditorSession>&, const std::optional<QByteArray>& before);
 
     void catchUp(const RepositoryWork&);
     void saveLeftWhere(const std::function<bool(const std::shared_ptr<EditorSession>&)>& isMeant);
@@ -134,6 +137,7 @@ class TypedText final {
     bool meetsHalfAText = false;                   // the last save has: another program was just writing the file
     std::optional<QByteArray> beforeStash;         // or has stashed its changes: what it was before them
     int timesStashed = 0;                          // that a save has met this since the last one that wrote
+    bool isAskedOfHost = false;                    // the text on its way was saved by hand, and is to be written even so
     double lastChange = 0;
 
     struct History {

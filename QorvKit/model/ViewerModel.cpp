@@ -153,7 +153,8 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
             const auto* message = std::get_if<DiffDocument::Message>(&loaded.document->content);
             const bool hasFailed = message && message->isFailure;
             if (host && (hasFailed || SSHConnection::connection(*host).failures() != failures)) loaded.stamp = "unknown";
-            loaded.isStashed = typedInto && !loaded.document->isText() && Git::beforeStash(next.path, *typedInto, {}, next.root);
+            const bool mayBeStashed = typedInto && !loaded.document->isText() && !(host && hasFailed);
+            loaded.isStashed = mayBeStashed && Git::beforeStash(next.path, *typedInto, {}, next.root);
             loaded.document->loadMilliseconds = (seconds() - start) * 1000;
             return loaded;
         });

@@ -84,8 +84,9 @@ void ViewerModel::lookAtFile() {
             const QByteArray fingerprint = sha256Digest(found.bytes);
             // Git in a terminal may have put the text aside a moment ago, before `GitElsewhere` has noticed. It will bring it
             // back.
-            const bool isStashed =
-                fingerprint != known && isGoingOn && Git::beforeStash(shown.path, bytes, found.ifRead(), root);
+            const bool isAnswered = found.state != SideBytes::State::failed;
+            const bool isStashed = fingerprint != known && isGoingOn && isAnswered &&
+                                   Git::beforeStash(shown.path, bytes, found.ifRead(), root);
             const bool isAside = isStashed || (fingerprint != known && Git::filesAside(root) == Git::FilesAside::Yes);
             return std::tuple(found, fingerprint, isAside);
         });

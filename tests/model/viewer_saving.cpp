@@ -235,7 +235,7 @@ TEST_F(Saving, BringsTypedWordsBackAfterAProgramHasLeftTheFileEmptyForLong) {
 }
 
 // As scripts do that test what is staged. A text that was written meanwhile would keep Git from bringing the changes back.
-struct SavingBesideAStash : Saving {
+struct SavingBesideAStash : Saving, testing::WithParamInterface<bool> {
     SavingBesideAStash() {
         repo.commit("first", "a.txt", committed);
         repo.commit("second", "b.txt", "b\n");
@@ -244,14 +244,39 @@ struct SavingBesideAStash : Saving {
         type("my ", 0);
         EXPECT_TRUE(save());
     }
+    DiffRequest change(const QString& path, const Source& source = DiffRequest::Worktree{"HEAD"}) const {
+        DiffRequest request = Saving::change(path, source);
+        request.root = root;
+        return request;
+    }
+    void settle() {
+        Saving::settle();
+        while (viewer->typed->isOnItsWay()) Saving::settle();
+    }
+    void show(const DiffRequest& request) {
+        viewer->display(request);
+        settle();
+    }
+    void pass(std::chrono::milliseconds time) {
+        clock.advance(time);
+        settle();
+    }
+    bool save() {
+        const bool isSaved = Saving::save();
+        settle();
+        return isSaved && !viewer->typed->isDirty;
+    }
     void look() {
+        HostFiles::remember(HostFiles::survey({"a.txt"}, root), root);
         viewer->refresh({});
         settle();
     }
+    const std::unique_ptr<test::Host> host{GetParam() ? new test::Host : nullptr};
+    const Location root = host ? host->location(repo.path()) : repo.location();
     const QByteArray committed = "one\ntwo\n";
 };
 
-TEST_F(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
+TEST_P(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"typed on before it", [&] { type("and ", 0); repo.git({"stash"}); look(); }},
         {"in a pause", [&] { repo.git({"stash"}); look(); type("and ", 0); }},
@@ -271,9 +296,11 @@ TEST_F(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
     }
 }
 
-TEST_F(SavingBesideAStash, WaitsForANewFileToo) {
+TEST_P(SavingBesideAStash, WaitsForANewFileToo) {
     repo.write("new.txt", "one\n");
-    show(file(repo, "new.txt"));
+    DiffRequest request = change("new.txt", DiffRequest::File());
+    request.kind.reset();
+    show(request);
     viewer->focus();
     repo.git({"stash", "--include-untracked"});
     look();
@@ -286,7 +313,7 @@ TEST_F(SavingBesideAStash, WaitsForANewFileToo) {
     EXPECT_EQ(repo.read("new.txt"), "my one\n");
 }
 
-TEST_F(SavingBesideAStash, WritesAllThatIsSeenWhenItIsAsked) {
+TEST_P(SavingBesideAStash, WritesAllThatIsSeenWhenItIsAsked) {
     repo.git({"stash"});
     repo.commit("meanwhile", "a.txt", "one\nTWO\n");
     look();
@@ -297,7 +324,7 @@ TEST_F(SavingBesideAStash, WritesAllThatIsSeenWhenItIsAsked) {
     EXPECT_EQ(repo.read("a.txt"), "and my one\nTWO\n");
 }
 
-TEST_F(SavingBesideAStash, ShowsTheCommittedTextWhereNobodyTypes) {
+TEST_P(SavingBesideAStash, ShowsTheCommittedTextWhereNobodyTypes) {
     repo.git({"stash"});
     look();
     EXPECT_EQ(text(), "my one\ntwo");
@@ -305,7 +332,7 @@ TEST_F(SavingBesideAStash, ShowsTheCommittedTextWhereNobodyTypes) {
     EXPECT_EQ(text(), "one\ntwo");
 }
 
-TEST_F(SavingBesideAStash, ShowsTheCommittedTextAtOnceWhereTheStashIsFromHere) {
+TEST_P(SavingBesideAStash, ShowsTheCommittedTextAtOnceWhereTheStashIsFromHere) {
     const auto typeOn = [&] { type("and ", 1); };
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"goes on in the file", typeOn},
@@ -315,7 +342,7 @@ TEST_F(SavingBesideAStash, ShowsTheCommittedTextAtOnceWhereTheStashIsFromHere) {
     };
     for (const auto& [name, happens] : cases) {
         SCOPED_TRACE(name);
-        auto still = RepositoryWork::of(repo.location())->keepStill();
+        auto still = RepositoryWork::of(root)->keepStill();
         happens();
         repo.git({"stash"});
         still.reset();
@@ -329,6 +356,9 @@ TEST_F(SavingBesideAStash, ShowsTheCommittedTextAtOnceWhereTheStashIsFromHere) {
         viewer->focus();
     }
 }
+
+INSTANTIATE_TEST_SUITE_P(Places, SavingBesideAStash, testing::Bool(),
+                         [](const auto& info) { return info.param ? "OnAHost" : "Here"; });
 
 TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
     repo.commit("first", "a.txt", "one\n");
