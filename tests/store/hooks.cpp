@@ -2,6 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "committing_fixture.h"
+#include "git/HookDoor.h"
 #include "git/status/FilesAside.h"
 #include "git/status/StaleIndex.h"
 #include "model/Following.h"
@@ -361,6 +362,39 @@ TEST_F(HooksOfPushes, WaitForThoseOfACommit) {
     EXPECT_TRUE(files::exists(repository.path(".git/pushing")));
     EXPECT_EQ(committed(), "One a") << dialog().toStdString();
     EXPECT_EQ(repository.read("b"), "2\n");
+}
+
+// The commit was asked for before they began, and has waited for what was typed or for the list.
+TEST_F(HooksOfPushes, AreAwaitedByACommitThatHasBegun) {
+    openAhead();
+    addHookThatPutsAside("b", "pre-push");
+    addHook("pre-commit", "touch .git/committing\n");
+    repository.write("a", "2\n");
+    refresh(*project);
+    project->setIncluded(false, {change("b")});
+    push();
+    const auto kept = project->shared_from_this();
+    const Job commit = spawn(store, [=, this]() -> Task<> { co_await Committing::make(*store, kept, "One"); });
+    EXPECT_FALSE(waitFor([&] { return files::exists(repository.path(".git/committing")); }, std::chrono::seconds(1)));
+    goOn();
+    EXPECT_TRUE(waitFor([&] { return !commit.running(); }));
+    EXPECT_EQ(committed(), "One a") << dialog().toStdString();
+    EXPECT_EQ(repository.read("b"), "2\n");
+}
+
+// Git goes on with the files of a host when somebody waits for it no longer.
+TEST_F(Hooks, FindARepositoryStillAlsoWhenTheWindowIsBusy) {
+    open({{"a", "1\n"}}, {});
+    auto asked = std::async(std::launch::async, [here = repository.location()] {
+        const StopScope called(std::make_shared<std::atomic<bool>>(true));
+        return Git::keepStill(here, Git::Others::ignored);
+    });
+    std::this_thread::sleep_for(300ms);
+    EXPECT_TRUE(waitFor([&] { return asked.wait_for(0s) == std::future_status::ready; }));
+    auto still = asked.get();
+    EXPECT_TRUE(project->work->isStill());
+    still.reset();
+    EXPECT_TRUE(waitFor([&] { return !project->work->isStill(); }));
 }
 
 TEST_F(HooksOfPushes, TellWhyTheyRefuse) {

@@ -105,6 +105,7 @@ void undo(AppStore& store, Project& project, const CommitResult& commit) {
 // the window meanwhile, the commit is told.
 template <class F>
 Task<std::invoke_result_t<F&>> stoppable(const Project& project, F make) {
+    co_await project.work->movesAgain();           // since the commit was asked for, a push may have come to its hooks
     const auto still = project.work->keepStill();
     co_return co_await shielded(background([make = std::move(make), repo = project.url, stop = project.work->commitStop(),
                                             end = project.work->commitEnd()] {
@@ -354,6 +355,7 @@ Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResu
     };
     QString message;
     try {
+        co_await project->work->movesAgain();
         const auto still = project->work->keepStill();
         message = co_await background([commit, repo = project->url] { return WorkingTree::undoCommit(commit, repo); });
     } catch (const WorkingTree::Failure&) {        // refused for good; after any other failure it may be tried again
