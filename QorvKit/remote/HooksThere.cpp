@@ -4,6 +4,7 @@
 #include "platform/processes/eventthread.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/mainthread.h"
+#include "platform/tasks/stop.h"
 #include "platform/text/text.h"
 #include "remote/SSHSession.h"
 
@@ -23,7 +24,7 @@ if __qv_k=$(git rev-parse --git-path hooks 2>/dev/null); [ -x "$__qv_k/pre-push"
   cat >"$__qv_d/h/door" <<'@@QV-END' && __qv_h=$__qv_d/h/door
 say() { { printf '\n@@QV-HOOK %s\n' "$*" >&9; } 2>/dev/null; }
 trap : HUP PIPE TERM
-trap 'rmdir "$0.asks"; exit 130' INT
+trap 'rmdir "$0.asks"; kill -9 $limit $! 2>/dev/null; exit 130' INT
 for try in 1 2 3 4 5 6 7 8 9 10; do mkdir "$0.asks" 2>/dev/null && break; sleep 1; done
 say $$ "$PWD"
 sleep 60 </dev/null >/dev/null 2>&1 8<&- 9>&- &
@@ -66,6 +67,7 @@ QByteArray HooksThere::answer(QByteArrayView line) {
     hook = told.split(' ').first().toInt();
     if (hook <= 0) return {};
     still = keepStill(host.location(pathFromBytes(told.sliced(told.indexOf(' ') + 1))));
+    if (stopRequested()) return {};                // it will be interrupted at the door
     return fill("#### hook %1 begins\n", hook).toUtf8();
 }
 

@@ -1,6 +1,7 @@
 // What runs in a repository, and who waits for whom.
 
 #include "git/Git.h"
+#include "git/branches/History.h"
 #include "store/Staging.h"
 #include "store/committing/Committing.h"
 #include "store/sync/Activity.h"
@@ -167,6 +168,21 @@ wait
     EXPECT_FALSE(there->work->isStill());
     EXPECT_TRUE(repository.has("a"));
     EXPECT_NE(onServer("main"), repository.head());
+}
+
+// They wait for those of a commit, say.
+TEST_F(HooksThere, DoNotBeginWhenTheirPushIsStoppedBefore) {
+    openPushed();
+    writeHook(repository, ".git/hooks/pre-push", "#!/bin/sh\n: >" + here.path() + "/begun\n");
+    const test::Host host;
+    const auto commit = RepositoryWork::of(host.location(repository.path()))->keepStill();
+    const auto there = push(host, false);
+    EXPECT_FALSE(test::waitFor([&] { return here.has("begun"); }, std::chrono::seconds(2)));
+    there->work->stop();
+    EXPECT_TRUE(test::waitFor([&] { return !there->work->activity.peek(); }));
+    EXPECT_FALSE(here.has("begun"));
+    EXPECT_NE(onServer("main"), repository.head());
+    EXPECT_EQ(Git::headCommit(there->url), repository.head()) << "the line to the host does not work any more";
 }
 
 // It goes on there, also where the change is one that keeps everything still.
