@@ -1,6 +1,7 @@
 #include "git/branches/SpareCommits.h"
 
 #include "git/Git.h"
+#include "platform/tasks/background.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "remote/SSHLocation.h"
@@ -16,10 +17,15 @@ static void runScript(const QString& script, const SpareCommits& spare, const QS
 static const QString save = R"sh(git rev-parse "$@" >"$folder/tips" &&
     git pack-objects --revs --quiet --window=0 --compression=1 --stdout <"$folder/tips" >"$folder/pack")sh";
 
+// The last one to forget it may be a window, which has no time to delete a large file.
+static void removeLater(const ScratchFolder* spare) {
+    runOnWorker(Lane::Work, nullptr, [spare] { delete spare; });
+}
+
 static SpareCommits spareCommits(const QStringList& revisions, const Location& repo) {
     const Shield shield;
     return quietly([&] {
-        const auto spare = std::make_shared<const ScratchFolder>(repo);
+        const SpareCommits spare(new ScratchFolder(repo), removeLater);
         runScript(save, spare, revisions, repo);
         return spare;
     });
