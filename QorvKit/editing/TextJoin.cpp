@@ -122,6 +122,7 @@ Meeting meeting(const QString& before, const WordChange& ours, const WordChange&
     if (ours.end() < theirs.at || theirs.end() < ours.at || (ours.isAddition() && theirs.isAddition())) return Meeting::None;
     if (ours.end() > theirs.at && theirs.end() > ours.at) return Meeting::Words;
     if (theirs.text.isEmpty() && isBlank(QStringView(before).sliced(theirs.at, theirs.length))) return Meeting::Blanks;
+    if (ours.isAddition() && ours.text.isEmpty()) return Meeting::None;                // the caret
     if (ours.text.isEmpty() || theirs.text.isEmpty()) return Meeting::Words;
     const bool isOursFirst = ours.end() <= theirs.at;
     const QString &first = isOursFirst ? ours.text : theirs.text, &second = isOursFirst ? theirs.text : ours.text;
@@ -169,15 +170,16 @@ QList<TheirChange> changesFor(const QList<WordChange>& changes, QStringList line
     return all;
 }
 
-// None: both have changed the same words.
-std::optional<QList<TheirChange>> withBothChanges(const QStringList& before, const QStringList& ours,
-                                                  const QStringList& theirs, int start) {
+// None: both have changed the same words. `caret`: in our text, if nothing was typed there since.
+std::optional<QList<TheirChange>> withBothChanges(const QStringList& before, const QStringList& ours, const QStringList& theirs,
+                                                  int start, std::optional<LinePosition> caret = {}) {
     if (before.isEmpty()) return QList<TheirChange>{{{start, 0, int(theirs.size())}, {}, theirs}};
     if (ours.isEmpty() || theirs.isEmpty()) return {};
     const QString old = before.join(u'\n');
-    const auto own = wordChanges(old, ours.join(u'\n'));
+    auto own = wordChanges(old, ours.join(u'\n'));
     auto other = wordChanges(old, theirs.join(u'\n'));
     if (!own || !other) return {};
+    if (caret) own->append({ours.first(caret->line).join(u'\n').size() + (caret->line > 0) + caret->column, 0, {}});
     const auto meets = [&](const WordChange& change, Meeting how) {
         return std::ranges::any_of(*own, [&](const WordChange& our) { return meeting(old, our, change) == how; });
     };
@@ -239,14 +241,15 @@ std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QS
         const bool isFormatting = std::all_of(other.begin() + yours.from, other.begin() + yours.to,
                                               [&](const Hunk& hunk) { return their.saysTheSame(hunk); });
         const bool holdsCaret = caret && here.contains(caret->line);
-        const bool isBeingWritten = !mine.isEmpty() ||
-                                    (holdsCaret && takesPlaceOf({caret->line - here.from, caret->column}, gone, text));
+        const auto place = holdsCaret && mine.isEmpty() ? std::optional(LinePosition{caret->line - here.from, caret->column})
+                                                        : std::nullopt;
+        const bool isBeingWritten = !mine.isEmpty() || (place && takesPlaceOf(*place, gone, text));
         if (isFormatting && isBeingWritten) continue;
         // An older version of what theirs holds by now, as after a crash.
         const QStringList before = base.mid(lines.from, lines.length());
         const bool isGoneOnWith = !holdsCaret && isGrown(before, gone) && isGrown(gone, text);
-        if (!mine.isEmpty() && !isGoneOnWith) {
-            if (const auto both = withBothChanges(before, gone, text, here.from)) {
+        if (isBeingWritten && !isGoneOnWith) {
+            if (const auto both = withBothChanges(before, gone, text, here.from, place)) {
                 result += *both;
                 continue;
             }

@@ -233,6 +233,7 @@ TEST_F(Joining, TakesAFormattersWorkWithoutLosingThePlace) {
         {"an empty line that goes", "f(a)\n|\nend", "", "f(a);\nend", "f(a);\n|\nend"},
         {"a bracket that another program takes away", "if (a) {\n  b\n}|\nc", "", "b\nc", "b|\nc"},
         {"beside a real change", "var a=1\nlet b=2|", "", "const a = 1\nlet b = 2", "const a = 1\nlet b = 2|"},
+        {"a blank that goes beside a real change", "- teh tea and |", "", "* the tea and", "* the tea and |"},
         {"in lines typed into beside a real change", "var a=1\nlet b=2", "var a=1\nlet b=2+3|", "const a = 1\nlet b = 2",
          "const a = 1\nlet b=2+3|"},
     };
