@@ -319,6 +319,7 @@ TextPosition EditorSession::endOfText() const { return {int(lines().size()) - 1,
 // MARK: What the disk holds
 
 std::optional<EditorSession::Joined> EditorSession::join(const EditableText& text, const QByteArray& bytes, Contested policy) {
+    wasSetBack(bytes);
     const auto base = EditableText::decode(disk.bytes);
     const auto isStoredAlike = [this](const EditableText& other) {
         TextFormat itsFormat = other.format;
@@ -482,6 +483,23 @@ void EditorSession::confirmWrite(const QByteArray& bytes) { confirmed = FileDige
 void EditorSession::revertToConfirmed() {
     if (confirmed) disk = *confirmed;
     savedVersion = -1;
+}
+
+bool EditorSession::wasSetBack(const QByteArray& bytes) {
+    const auto found = std::ranges::find(earlier, bytes, &FileDigest::bytes);
+    if (found == earlier.end() || bytes == disk.bytes) return false;
+    disk = FileDigest(*found);
+    savedVersion = -1;
+    earlier.clear();
+    return true;
+}
+
+bool EditorSession::mayBeSetBack() { return !earlier.isEmpty() && wasSetBack(earlier.first().bytes); }
+
+QByteArrayList EditorSession::knownVersions() const {
+    QByteArrayList all{disk.bytes};
+    for (const FileDigest& version : earlier) all.append(version.bytes);
+    return all;
 }
 
 // MARK: Offsets

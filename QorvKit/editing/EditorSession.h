@@ -135,6 +135,10 @@ class EditorSession {
     void markSaved(const FileDigest& digest, int savedVersion);    // the file holds the text as it was then
     void confirmWrite(const QByteArray& bytes);    // a host said that it holds them
     void revertToConfirmed();                      // a host refused the write
+    // Whether the file, which holds `bytes`, has been set back to one of `earlier`. What was saved since is to be saved again.
+    bool wasSetBack(const QByteArray& bytes);
+    bool mayBeSetBack();                           // nobody can tell any more: as if it had been, to the first of them
+    QByteArrayList knownVersions() const;          // all that the file may hold without anybody having changed it
 
     // Both belong to the last step of undo.
     void setFinalNewline(bool present);
@@ -169,6 +173,7 @@ class EditorSession {
     bool ignoreWhitespace = false;
     FileDigest disk;                               // as opened, as saved or as taken in
     std::optional<FileDigest> confirmed;           // by the host, if the file lies on one
+    QList<FileDigest> earlier;                     // before saves that a Git, at work at that time, may write over
     int remoteWritesSent = 0;                      // only the answer to the latest one may act
     bool waitsForHost = false;                     // it has not answered to the last save, as the user knows
     bool isKnownUnsaved = false;                   // the user has been told that it is kept because it could not be saved

@@ -8,6 +8,7 @@
 #include "platform/files/paths.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/stop.h"
+#include "remote/HostFiles.h"
 
 #include <thread>
 
@@ -16,7 +17,8 @@ namespace qorv {
 TextWrite::TextWrite(const EditorSession& session, std::shared_ptr<SpareCopy> copy)
     : version(session.version), limit(std::max(mostEditedBytes, qint64(session.disk.bytes.size()))), copy(std::move(copy)),
       isOnHost(session.root.isRemote()), root(session.root), path(session.path), known(session.disk.bytes),
-      fingerprint(session.disk.fingerprint), format(session.format), crlf(session.crlf), lines(session.lines()) {}
+      fingerprint(session.disk.fingerprint), versions(session.knownVersions()), format(session.format), crlf(session.crlf),
+      lines(session.lines()) {}
 
 const TextWrite::Outcome& TextWrite::outcome() {
     std::call_once(once, [this] {
@@ -36,6 +38,11 @@ bool TextWrite::hasMetHalfAText() {
     return isHalfAText;
 }
 
+bool TextWrite::isBesideGit() {
+    outcome();
+    return isGitAtWork;
+}
+
 void TextWrite::carryOut() {
     const Shield shield;
     const auto bytes = encode();
@@ -50,18 +57,22 @@ void TextWrite::carryOut() {
 void TextWrite::writeFile(const QByteArray& bytes) {
     using namespace std::chrono_literals;
     const QString file = join(root.path(), path);
+    isGitAtWork = Git::isChangingFiles(root);
     for (int looks = 0; looks < 10; ++looks) {
         if (looks > 0) std::this_thread::sleep_for(4ms);
         result.file = files::writeInPlace(file, bytes, QString::fromLatin1(fingerprint.toHex()), limit, files::Links::Refuse);
-        isHalfAText = result.file->state == files::InPlace::Changed && result.file->info.size <= limit &&
-                      isHalfWritten(result.file->onDisk, known, result.file->info);
-        if (!isHalfAText) break;
+        const auto& [state, onDisk, info, problem] = *result.file;
+        const bool isGone = state == files::InPlace::Gone;
+        if (state != files::InPlace::Changed && !isGone) return;
+        isHalfAText = !isGone && info.size <= limit && isHalfWritten(onDisk, known, info);
+        if (isHalfAText) continue;
+        isHalfAText = !isGone && Git::filesAside(root) == Git::FilesAside::Yes;
+        if (isHalfAText || info.size > limit) return;
+        const auto now = isGone ? std::nullopt : std::optional(onDisk);
+        for (const QByteArray& version : versions)
+            if (!result.beforeStash) result.beforeStash = Git::beforeStash(path, version, now, root);
+        if (result.beforeStash || HostFiles::readRegularFile(root.child(path)) == now) return;       // else it has just come back
     }
-    const bool isGone = result.file->state == files::InPlace::Gone;
-    if ((result.file->state != files::InPlace::Changed && !isGone) || isHalfAText) return;
-    isHalfAText = !isGone && Git::filesAside(root) == Git::FilesAside::Yes;
-    const auto now = isGone ? std::nullopt : std::optional(result.file->onDisk);
-    if (!isHalfAText) result.beforeStash = Git::beforeStash(path, known, now, root);
 }
 
 // Lets go of the lines: the next key would have to copy a hundred thousand of them.

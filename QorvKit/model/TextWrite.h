@@ -31,6 +31,7 @@ class TextWrite : public std::enable_shared_from_this<TextWrite> {
     bool endsWithin(std::chrono::milliseconds most);           // main thread; begins the work if nobody has
     // Carries it out too. Another program is still writing the file, slowly; or a hook has put its changes aside.
     bool hasMetHalfAText();
+    bool isBesideGit();                            // written while a Git worked in the files
 
     const int version;                             // of the text
     const qint64 limit;                            // a larger file is not looked into
@@ -46,6 +47,7 @@ class TextWrite : public std::enable_shared_from_this<TextWrite> {
     const Location root;
     const QString path;
     const QByteArray known, fingerprint;           // what it holds
+    const QByteArrayList versions;                 // that it may hold: `known` and older ones
     const TextFormat format;
     const std::optional<QList<bool>> crlf;
     QStringList lines;
@@ -54,7 +56,7 @@ class TextWrite : public std::enable_shared_from_this<TextWrite> {
     const std::future<void> end = ending.get_future();
     bool isBegun = false;                          // by the main thread
     Outcome result;
-    bool isHalfAText = false;
+    bool isHalfAText = false, isGitAtWork = false;
 };
 
 }  // namespace qorv

@@ -6,6 +6,7 @@
 #include "git/branches/Stash.h"
 #include "git/comparing/SideBytes.h"
 #include "git/files/Moving.h"
+#include "model/AfterGit.h"
 #include "model/RepositoryWork.h"
 #include "model/TextWrite.h"
 #include "model/UnsavedTexts.h"
@@ -38,6 +39,8 @@ constexpr int mostTries = 5;                               // beside a program t
 constexpr double longestHalf = 3;                          // seconds that a program may take for its text
 constexpr double longestPause = 30;                        // of somebody who is thinking about the next sentence
 constexpr double longestLoading = 15;                      // of a file for which somebody has typed
+constexpr double longestGit = 10;                          // that is waited for after a save beside it
+constexpr double longestStash = 1;                         // of those that scripts take back at once
 constexpr qsizetype mostHistories = 8;
 
 QString fileIsGone() { return say("Not saved: the file is gone", "没有保存：文件已经不在了"); }
@@ -110,8 +113,9 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
 
 // What the window leaves behind belongs to the others.
 TypedText::~TypedText() {
-    QList<std::shared_ptr<EditorSession>> rest = sent.peek();
+    QList<std::shared_ptr<EditorSession>> rest = sent.peek() + besideGit;
     for (const auto& text : sent.peek()) text->revertToConfirmed();
+    for (const auto& text : besideGit) text->mayBeSetBack();
     if (session && session->isDirty()) rest.append(session);
     for (const auto& text : rest) UnsavedTexts::all().leave(text);
 }
@@ -147,7 +151,8 @@ void TypedText::updateDirty() {
 }
 
 void TypedText::noteState(const std::shared_ptr<EditorSession>& text) const {
-    text->isDirty() || sent.peek().contains(text) ? UnsavedTexts::all().keep(text) : UnsavedTexts::all().settle(text);
+    const bool isSafe = !text->isDirty() && !sent.peek().contains(text) && !besideGit.contains(text);
+    isSafe ? UnsavedTexts::all().settle(text) : UnsavedTexts::all().keep(text);
 }
 
 // Whoever types without a pause is saved now and then too: no power cut should cost minutes.
@@ -274,7 +279,7 @@ TypedText::Written TypedText::finishLocally(TextWrite& write) {
     }
     switch (result.state) {
         case files::InPlace::Written:
-            session->markSaved(write.outcome().digest, write.version);
+            markWritten(session, write);
             session->hasGitWorked = false;
             timesStashed = 0;
             updateDirty();
@@ -315,11 +320,63 @@ void TypedText::awaitDisk(const std::shared_ptr<EditorSession>& text, const std:
         } else if (text != session) {              // it was left meanwhile
             const auto& [canBeEncoded, digest, file, unstashed] = write->outcome();
             const bool isWritten = file && file->state == files::InPlace::Written;
-            if (isWritten && text->savedVersion < write->version) text->markSaved(digest, write->version);
+            if (isWritten && text->savedVersion < write->version) markWritten(text, *write);
             saveLeftWhere([&](const auto& left) { return left == text; });
         }
         viewer.lookAtFile();
     });
+}
+
+// ---------------------------------------------------------------------------------------------------- Beside Git
+
+void TypedText::markWritten(const std::shared_ptr<EditorSession>& text, TextWrite& write) {
+    const FileDigest before = text->disk;
+    text->markSaved(write.outcome().digest, write.version);
+    if (write.isBesideGit()) awaitGit(text, before);
+}
+
+// A stash reads the files, and sets them back a moment later. What was saved in between would be nowhere, so it is looked for at
+// the end.
+void TypedText::awaitGit(const std::shared_ptr<EditorSession>& text, const FileDigest& before) {
+    text->earlier.append(before);
+    if (!besideGit.contains(text)) lookAfterGit(text);
+}
+
+void TypedText::lookAfterGit(const std::shared_ptr<EditorSession>& text) {
+    besideGit.append(text);
+    noteState(text);
+    spawn(viewer.weak_from_this(), [this, text]() -> Task<> {
+        AfterGit found;
+        for (double limit = seconds() + longestGit; seconds() < limit;) {
+            co_await sleepFor(50ms);
+            found = co_await background([root = text->root, path = text->path, versions = text->knownVersions()] {
+                return AfterGit::look(path, versions, root);
+            });
+            if (!besideGit.contains(text)) co_return;      // the file was opened anew
+            if (mustWait(*text)) limit = seconds() + longestGit;
+            else if (found.state == AfterGit::State::Final) break;
+            else if (found.state == AfterGit::State::Stashed) limit = std::min(limit, seconds() + longestStash);
+        }
+        besideGit.removeOne(text);
+        const bool wasLost = found.state != AfterGit::State::Working && text->wasSetBack(found.bytes);
+        text->earlier.clear();
+        if (text != session) co_return wasLost ? saveLeftText(text) : noteState(text);
+        updateDirty();
+        if (session->isDirty()) saveBetweenWords();
+    });
+}
+
+void TypedText::goOnBesideGit(const std::shared_ptr<EditorSession>& opened) {
+    const auto found = std::ranges::find_if(besideGit, [&](const auto& text) { return isOf(*text, opened->root, opened->path); });
+    if (found == besideGit.end()) return;
+    const auto text = besideGit.takeAt(found - besideGit.begin());
+    if (opened->disk.fingerprint == text->disk.fingerprint) {
+        opened->earlier = std::exchange(text->earlier, {});
+        UnsavedTexts::all().goOn(text, opened);
+        lookAfterGit(opened);
+    } else if (text->wasSetBack(opened->disk.bytes) || text->mayBeSetBack()) {
+        UnsavedTexts::all().leave(text);
+    }
 }
 
 // ---------------------------------------------------------------------------------------------------- Files on hosts
@@ -433,6 +490,7 @@ std::optional<TypedText::Returning> TypedText::begin(const std::shared_ptr<Edito
     const auto history = std::ranges::find(histories, fileOf(*opened), &History::file);
     const auto steps = history == histories.end() ? std::nullopt : std::optional(histories.takeAt(history - histories.begin()));
 
+    goOnBesideGit(opened);
     auto& texts = UnsavedTexts::all();
     if (const auto text = texts.take(opened->root, opened->path)) {
         auto typed = returning(text, *opened);
@@ -481,6 +539,11 @@ void TypedText::bringBack(const Returning& returning) {
         viewer.toast(say("Your unsaved changes are back · saving again", "没保存成功的修改已恢复，正在重新保存"));
 }
 
+void TypedText::takeOver(TypedText& other) {
+    histories += std::exchange(other.histories, {});
+    for (const auto& text : std::exchange(other.besideGit, {})) lookAfterGit(text);
+}
+
 void TypedText::leave(Leaving how) {
     const bool isLate = writing && finishWriting(shortWait) == Written::Late;
     writing.reset();
@@ -521,10 +584,10 @@ void TypedText::keepUnsaved(const std::shared_ptr<EditorSession>& text, Announce
 void TypedText::catchUp(const RepositoryWork& moved) {
     const auto isMoved = [&](const auto& text) { return RepositoryWork::of(text->root).get() == &moved; };
     saveLeftWhere(isMoved);
-    if (!session || !isMoved(session) || !session->isDirty()) return;
-    if (session->marked) saveSoon();               // not in the middle of a word
-    else saveUnasked();
+    if (session && isMoved(session) && session->isDirty()) saveBetweenWords();
 }
+
+void TypedText::saveBetweenWords() { session->marked ? saveSoon() : void(saveUnasked()); }
 
 void TypedText::saveLeft(const std::optional<Location>& root) {
     saveLeftWhere([&](const auto& text) { return (!root || text->root == *root) && !mustWait(*text); });
@@ -553,10 +616,13 @@ void TypedText::saveLeftText(const std::shared_ptr<EditorSession>& text) {
         const bool isAway = unstashed && !text->hasGitWorked;      // a script has stashed its changes, and will bring them back
         if (file && file->state == files::InPlace::Gone && !isAway && UnsavedTexts::all().found(text)) return throwAway(text);
         const bool isWritten = file && file->state == files::InPlace::Written;
-        if (canBeEncoded && (!file || isWritten)) text->markSaved(digest, write->version);
+        if (canBeEncoded && (!file || isWritten)) markWritten(text, *write);
         if (isWritten && onFileWritten) onFileWritten(text->root);
         const bool isChanged = file && file->state == files::InPlace::Changed && file->info.size <= write->limit;
+        const FileDigest before = text->disk;
         if (!isChanged || write->hasMetHalfAText() || isAway || !joinUnseen(*text, file->onDisk)) break;
+        // The file had the text already. So it may have been saved beside this Git, in a window that has closed.
+        if (!text->isDirty() && write->isBesideGit()) awaitGit(text, before);
     }
     finishLeft(text);
 }
@@ -587,6 +653,8 @@ void TypedText::fileMoved(const Location& root, const QString& from, const QStri
     };
     follow(session);
     for (const auto& text : UnsavedTexts::all().left) follow(text);
+    for (const auto& text : besideGit)
+        if (text != session) follow(text);
     const QString folder = fileOf(root, {});
     for (History& history : histories) {
         follow(history.session);

@@ -69,6 +69,7 @@ class TypedText final {
     std::optional<QStringList> lastText(const Location& root, const QString& path) const;         // none: nobody has typed there
     QList<WorkingTree::KnownFile> files(const Location& root) const;     // in which somebody has typed
     bool isOnItsWay() const { return !sent->isEmpty(); }   // any text, to a host that has not answered yet
+    bool isBesideGit() const { return !besideGit.isEmpty(); }          // a Git of others may write over what was just saved
 
     // ---- For the viewer ----
 
@@ -84,7 +85,7 @@ class TypedText final {
     void bringBack(const Returning&);
     enum class Leaving { Reload, File };           // the same file comes again; the user goes elsewhere
     void leave(Leaving how);
-    void takeHistories(TypedText& other) { histories += std::exchange(other.histories, {}); }
+    void takeOver(TypedText& other);               // what that one has left
 
     // Somebody is in the midst of his words, and the file was last changed by him. Should its changes be stashed now, as scripts
     // do for a moment, then neither the text nor the file is touched before they are back, or he asks for it.
@@ -100,6 +101,7 @@ class TypedText final {
     void noteState(const std::shared_ptr<EditorSession>&) const;  // saved and confirmed, or not: then it also gets a private file
     void saveSoon();
     void saveInBackground();
+    void saveBetweenWords();                       // never in the middle of one
     void saveWhenWindowIsLeft();
 
     enum class Written {
@@ -113,6 +115,10 @@ class TypedText final {
     void awaitDisk(const std::shared_ptr<EditorSession>&, const std::shared_ptr<TextWrite>&);
     Written finishLocally(TextWrite&);
     void awaitStashed(const std::optional<QByteArray>& before);
+    void markWritten(const std::shared_ptr<EditorSession>&, TextWrite&);
+    void awaitGit(const std::shared_ptr<EditorSession>&, const FileDigest& before);
+    void lookAfterGit(const std::shared_ptr<EditorSession>&);
+    void goOnBesideGit(const std::shared_ptr<EditorSession>& opened);
     void send(const std::shared_ptr<EditorSession>&, TextWrite&);
     Task<std::optional<QByteArray>> stashedThere(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&) const;
     void sendingFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&,
@@ -133,6 +139,7 @@ class TypedText final {
     std::shared_ptr<EditorSession> session;        // of the shown text; none: it can't be edited
     std::shared_ptr<TextWrite> writing;            // its text, on its way
     Observed<QList<std::shared_ptr<EditorSession>>> sent;      // once for each write that host or disk have not answered
+    QList<std::shared_ptr<EditorSession>> besideGit;           // saved while a Git worked in the files, which has not ended yet
     int refusals = 0;                              // by hosts; grows
     bool meetsHalfAText = false;                   // the last save has: another program was just writing the file
     std::optional<QByteArray> beforeStash;         // or has stashed its changes: what it was before them

@@ -99,9 +99,10 @@ void UnsavedTexts::goOn(const Text& from, const Text& to) {
 }
 
 SpareText UnsavedTexts::textOf(const EditorSession& text) {
-    const QByteArray& before = text.confirmed ? text.confirmed->bytes : text.disk.bytes;
+    const FileDigest& before = text.confirmed ? *text.confirmed : text.earlier.isEmpty() ? text.disk
+                                                                                         : text.earlier.first();
     return {.root = text.root, .path = text.path, .typed = {text.lines(), text.format, text.crlf},
-            .before = before, .time = seconds()};
+            .before = before.bytes, .time = seconds()};
 }
 
 void UnsavedTexts::keepHidden(const Text& text, SpareText typed) {

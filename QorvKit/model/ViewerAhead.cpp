@@ -69,7 +69,7 @@ void ViewerModel::leaveKeys() {
     unseen.append(viewer);
     spawn(weak_from_this(), [this, viewer, code]() -> Task<> {
         co_await viewer->finishUnseen();
-        typed->takeHistories(*viewer->typed);
+        typed->takeOver(*viewer->typed);
         unseen.removeOne(viewer);
     });
 }

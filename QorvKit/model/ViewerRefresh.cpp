@@ -76,19 +76,26 @@ void ViewerModel::lookAtFile() {
         const QByteArray known = session->disk.fingerprint;
         const auto sent = session->remoteWritesSent;
         const auto file = shown.root.child(shown.path);
-        const bool isGoingOn = typed->isGoingOn();
+        const bool isGoingOn = typed->isGoingOn() || !session->earlier.isEmpty();
         const bool isTypedIn = isBeingEdited();
-        const auto [onDisk, fingerprint, isAside] = co_await background([=, root = shown.root, bytes = session->disk.bytes] {
+        const auto [onDisk, fingerprint, isAside] = co_await background([=, root = shown.root, bytes = session->disk.bytes,
+                                                                         versions = session->knownVersions()] {
             if (isTypedIn) isThereSoon(file);
-            const SideBytes found = readWhole(file, bytes, std::max(mostEditedBytes, qint64(bytes.size())));
-            const QByteArray fingerprint = sha256Digest(found.bytes);
+            const auto read = [&] { return readWhole(file, bytes, std::max(mostEditedBytes, qint64(bytes.size()))); };
             // Git in a terminal may have put the text aside a moment ago, before `GitElsewhere` has noticed. It will bring it
-            // back.
-            const bool isAnswered = found.state != SideBytes::State::failed;
-            const bool isStashed = fingerprint != known && isGoingOn && isAnswered &&
-                                   Git::beforeStash(shown.path, bytes, found.ifRead(), root);
-            const bool isAside = isStashed || (fingerprint != known && Git::filesAside(root) == Git::FilesAside::Yes);
-            return std::tuple(found, fingerprint, isAside);
+            // back, be it while it is asked.
+            for (int looks = 1;; ++looks) {
+                const SideBytes found = read();
+                const QByteArray fingerprint = sha256Digest(found.bytes);
+                const auto isStashed = [&](const QByteArray& version) {
+                    return Git::beforeStash(shown.path, version, found.ifRead(), root).has_value();
+                };
+                const bool isAnswered = found.state != SideBytes::State::failed, isChanged = fingerprint != known;
+                const bool isAside = isChanged && ((isGoingOn && isAnswered && std::ranges::any_of(versions, isStashed)) ||
+                                                   Git::filesAside(root) == Git::FilesAside::Yes);
+                if (!isChanged || isAside || !isGoingOn || !isAnswered || looks == 5 || read().bytes == found.bytes)
+                    return std::tuple(found, fingerprint, isAside);
+            }
         });
         if (isAside && isGoingOn) nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
         if (isAside || session != editor || isLoading.peek() || RepositoryWork::of(session->root)->isStill()) co_return;

@@ -360,6 +360,87 @@ TEST_P(SavingBesideAStash, ShowsTheCommittedTextAtOnceWhereTheStashIsFromHere) {
 INSTANTIATE_TEST_SUITE_P(Places, SavingBesideAStash, testing::Bool(),
                          [](const auto& info) { return info.param ? "OnAHost" : "Here"; });
 
+// It has read the file already, or is about to, while it still reads another one.
+struct SavingInTheMidstOfAStash : Saving {
+    SavingInTheMidstOfAStash() {
+        for (const char* name : {"a.txt", "b.txt", "early", "late"}) repo.commit(name, name, committed);
+        const QString clean = "touch .git/reads; until [ -e .git/go ]; do sleep 0.01; done; cat";
+        repo.git({"config", "filter.slow.clean", clean});
+    }
+    void beginStash(const QByteArray& slowFile) {
+        repo.write(".git/info/attributes", slowFile + " filter=slow\n");
+        repo.write(QString::fromLatin1(slowFile), "changed\n");
+        stash = std::async(std::launch::async, [this] { return repo.status({"stash", "--quiet"}); });
+        ASSERT_TRUE(test::waitFor([&] { return files::exists(repo.path(".git/reads")); }));
+    }
+    void endStash() {
+        repo.write(".git/go", "");
+        EXPECT_EQ(stash.get(), 0);
+    }
+    void bringBack() {
+        EXPECT_EQ(repo.status({"stash", "pop", "--quiet"}), 0);
+        repo.remove(".git/go");
+        repo.remove(".git/reads");
+    }
+    bool comesToHold(const QByteArray& text) {
+        return test::waitFor([&] {
+            clock.advance(50ms);
+            return repo.read("a.txt") == text && !viewer->typed->isBesideGit();
+        });
+    }
+    const QByteArray committed = "one\ntwo\n";
+    std::future<int> stash;
+};
+
+TEST_F(SavingInTheMidstOfAStash, SavesAgainWhatGitHasWrittenOver) {
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"another file is opened", [&] { show(change("b.txt")); }},
+        {"the viewer closes", [&] { viewer->close(); }},
+        {"somebody comes back at once", [&] { show(change("b.txt")); show(change("a.txt")); }},
+        {"the text stays open", [&] { EXPECT_TRUE(save()); }},
+        {"the window closes", [&] { viewer->close(); startViewer(); viewer->typed->saveLeft(); }},
+    };
+    QByteArray expected = committed;
+    for (const auto& [name, happens] : cases) {
+        SCOPED_TRACE(name);
+        show(change("a.txt"));
+        beginStash("late");
+        type("my ", 0);
+        happens();
+        EXPECT_EQ(repo.read("a.txt"), "my " + expected);
+        endStash();
+        EXPECT_EQ(repo.read("a.txt"), committed);
+        bringBack();
+        EXPECT_TRUE(comesToHold(expected = "my " + expected)) << repo.read("a.txt").toStdString();
+        EXPECT_TRUE(viewer->typed->missing().isEmpty());
+    }
+    EXPECT_EQ(toasts, QStringList());
+}
+
+// Git could not bring the changes back over them.
+TEST_F(SavingInTheMidstOfAStash, LeavesAloneWhatIsInTheStash) {
+    repo.write("a.txt", "old " + committed);
+    show(change("a.txt"));
+    beginStash("early");
+    type("my ", 0);
+    show(change("b.txt"));
+    endStash();
+    EXPECT_TRUE(comesToHold(committed));
+    bringBack();
+    EXPECT_EQ(repo.read("a.txt"), "my old " + committed);
+}
+
+TEST_F(Saving, LeavesTakenBackWhatWasTakenBackLater) {
+    repo.commit("first", "a.txt", "one\n");
+    repo.commit("second", "b.txt", "b\n");
+    show(change("a.txt"));
+    type("mine ", 0);
+    show(change("b.txt"));
+    repo.git({"checkout", "a.txt"});
+    pass(3s);
+    EXPECT_EQ(repo.read("a.txt"), "one\n");
+}
+
 TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
     repo.commit("first", "a.txt", "one\n");
     repo.commit("second", "b.txt", "b\n");

@@ -67,10 +67,7 @@ QList<Location> whereGitRuns(const QList<Location>& repositories) {
     return found;
 }
 
-FilesAside filesAside(const Location& repo) {
-    if (repo.isRemote()) return FilesAside::No;
-    const QString folder = realPath(repo.path());
-    const auto all = process::allRunning();
+static FilesAside filesAside(const QString& folder, const std::vector<process::Running>& all) {
     bool mayHaveStashed = false, mayCallHooks = false;
     for (const process::Running& git : all) {
         if (!isGit(git)) continue;
@@ -91,6 +88,22 @@ FilesAside filesAside(const Location& repo) {
     // What a rebase or merge has put aside stays there while it has stopped, so this alone doesn't tell that Git is at work.
     if (mayHaveStashed && autostash(Location::folder(gitFolder(folder)))) return FilesAside::Yes;
     return mayHaveStashed || mayCallHooks ? FilesAside::Perhaps : FilesAside::No;
+}
+
+FilesAside filesAside(const Location& repo) {
+    return repo.isRemote() ? FilesAside::No : filesAside(realPath(repo.path()), process::allRunning());
+}
+
+bool isChangingFiles(const Location& repo) {
+    if (repo.isRemote()) return false;
+    const QString folder = realPath(repo.path());
+    const auto all = process::allRunning();
+    const auto changesFiles = [&](const process::Running& git) {
+        return isGit(git) && folderOf(git.id) == folder &&
+               runsOne(git.id, {"stash", "reset", "checkout", "restore", "switch",
+                                "merge", "rebase", "cherry-pick", "revert", "am"});
+    };
+    return std::ranges::any_of(all, changesFiles) || filesAside(folder, all) == FilesAside::Yes;
 }
 
 }  // namespace qorv::Git
