@@ -34,6 +34,8 @@ bool shouldBeOnDisk(const DiffRequest& request) {
     return isRead && request.kind != FileChange::Kind::deleted && !request.showsConflict();
 }
 
+bool canBeEdited(const DiffDocument& document) { return document.editing && !document.editing->readOnlyReason; }
+
 // The list may not know yet that a deleted file has been written anew.
 DiffRequest asOnDisk(DiffRequest request) {
     const bool isDeletion = request.kind == FileChange::Kind::deleted;
@@ -138,14 +140,21 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
                                         typedIn = editor, savedBefore, typedInto]() -> Task<> {
         const bool isExpected = shouldBeOnDisk(next) || isToBeEdited();
         const Loaded loaded = co_await background([next, limits, isExpected, typedInto] {
-            if (isExpected) isThereSoon(next.root.child(next.path));
-            const DiffRequest now = asOnDisk(next);
-            const double start = seconds();
-            // Before the file is read: if it changes in between, the next look finds another stamp, and loads it again.
-            const QString stamp = HostFiles::stamp(next.path, next.root);
             const auto host = next.root.sshTarget();
             const int failures = host ? SSHConnection::connection(*host).failures() : 0;
-            Loaded loaded{now.load(limits), stamp};
+            double start = 0;
+            const auto stamp = [&next] { return HostFiles::stamp(next.path, next.root); };
+            const auto read = [&] {
+                // Before the file is read: if it changes in between, the next look finds another stamp, and loads it again.
+                const QString before = stamp();
+                if (isExpected) isThereSoon(next.root.child(next.path));
+                start = seconds();
+                return Loaded{asOnDisk(next).load(limits), before};
+            };
+            Loaded loaded = read();
+            // Git takes a file away before it writes it anew. Whoever has opened it in that moment types on, and needs a text.
+            for (int tries = 1; tries < 5 && isExpected && !canBeEdited(*loaded.document) && stamp() != loaded.stamp; ++tries)
+                loaded = read();
             const bool isLarge = loaded.document->left->lineCount() + loaded.document->right->lineCount() > 10'000;
             if (isLarge) loaded.document = freedOnWorker(loaded.document);
             if (next.showsConflict()) loaded.conflict = Git::conflict(next.path, next.root);
