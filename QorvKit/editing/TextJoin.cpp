@@ -207,14 +207,38 @@ bool takesPlaceOf(const LinePosition& caret, const QStringList& ours, const QStr
     return front != inFrontOf(theirs, now) || (front.isSpace() && isFree(ours, caret) && !isFree(theirs, now));
 }
 
+// What has changed in a text of which too many lines differ to compare them all. Where it has as many as before, each has its
+// place: a name was exchanged, say. Then those that ours has changed stand for themselves.
+QList<Hunk> manyChanges(const QStringList& base, const QStringList& theirs, const QList<Hunk>& ours) {
+    const int start = int(std::ranges::mismatch(base, theirs).in1 - base.begin());
+    const int most = int(std::min(base.size(), theirs.size())) - start;
+    int end = 0;
+    while (end < most && base[base.size() - 1 - end] == theirs[theirs.size() - 1 - end]) ++end;
+    const Hunk whole{start, int(base.size()) - start - end, start, int(theirs.size()) - start - end};
+    if (whole.leftCount != whole.rightCount) return {whole};
+    QList<Hunk> all;
+    int from = start;
+    const auto addUntil = [&](int to) {
+        to = std::clamp(to, from, whole.leftEnd());
+        if (base.mid(from, to - from) != theirs.mid(from, to - from)) all.append({from, to - from, from, to - from});
+        from = to;
+    };
+    for (const Hunk& own : ours) {
+        addUntil(own.leftStart);
+        addUntil(own.leftEnd());
+    }
+    addUntil(whole.leftEnd());
+    return all;
+}
+
 }  // namespace
 
 std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QStringList& ours, const QStringList& theirs,
                                                std::optional<LinePosition> caret) {
     const TextVersions our(base, ours), their(base, theirs);
-    if (!our.changes() || !their.changes()) return {};
+    if (!our.changes()) return {};
     QList<Hunk> own = *our.changes();
-    const QList<Hunk>& other = *their.changes();
+    const QList<Hunk> other = their.changes() ? *their.changes() : manyChanges(base, theirs, own);
     own.removeIf([&](const Hunk& hunk) { return differsBehindLinesOnly(base, ours, hunk); });
 
     QList<TheirChange> result;

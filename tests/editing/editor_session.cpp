@@ -197,6 +197,28 @@ TEST_F(Joining, PutsTheLinesOfBothInOneText) {
     }
 }
 
+TEST_F(Joining, KeepsWhatIsTypedWhileThousandsOfLinesChange) {
+    const auto text = [](const char* name, const char* typed) {
+        QByteArray all;
+        for (int i = 0; i < 3000; ++i)
+            all += name + QByteArray::number(i) + (i == 1000 ? typed : i == 2000 && *typed ? "\nnew" : "") + '\n';
+        return all;
+    };
+    open(text("old ", ""));
+    typeAt(2000, 8, "\nnew");
+    typeAt(1000, 8, " typed");
+    EXPECT_TRUE(join(text("fresh ", "")));
+    EXPECT_EQ(saved(*session), text("fresh ", " typed"));
+    EXPECT_EQ(session->selection, caret(1000, 16));
+    undone();
+    EXPECT_EQ(undone(), text("fresh ", ""));
+
+    open("top\n" + text("old ", "") + "end\n");
+    typeAt(0, 3, " typed");
+    EXPECT_TRUE(join("top\n" + text("fresh ", "").repeated(2) + "end\n"));
+    EXPECT_EQ(saved(*session), "top typed\n" + text("fresh ", "").repeated(2) + "end\n");
+}
+
 // A formatter would come again after each save, and the next word would stick to the last one.
 TEST_F(Joining, KeepsBlanksInFrontOfTheCaretWithoutSavingThem) {
     open("one\ntwo\n");
