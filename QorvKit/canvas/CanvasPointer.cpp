@@ -131,10 +131,7 @@ void CodeCanvasView::mousePressEvent(QMouseEvent* event) {
         return;
     }
     if (event->button() != Qt::LeftButton) return;
-    const auto* input = currentEvent();
-    const bool isReal = input && input->type == InputEvent::MouseDown;
-    const int clicks = isReal ? input->clicks : event->type() == QEvent::MouseButtonDblClick ? 2 : 1;
-    press(event->position(), clicks, modsOf(event->modifiers()));
+    press(event->position(), clicksOf(*event), modsOf(event->modifiers()));
 }
 
 void CodeCanvasView::mouseMoveEvent(QMouseEvent* event) {

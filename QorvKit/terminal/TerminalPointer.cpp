@@ -240,13 +240,11 @@ void TerminalView::showScrollBar() {
 
 void TerminalView::dragEnterEvent(QDragEnterEvent* event) {
     if (droppedFiles(event->mimeData()).isEmpty()) return event->ignore();
-    event->setDropAction(Qt::CopyAction);
-    event->accept();
+    takeCopy(*event);
 }
 
 void TerminalView::dropEvent(QDropEvent* event) {
-    event->setDropAction(Qt::CopyAction);
-    event->accept();
+    takeCopy(*event);
     onMain([view = QPointer(this), files = droppedFiles(event->mimeData())] {
         if (!view) return;
         view->typeFiles(files);

@@ -1,5 +1,6 @@
 #include "view/host.h"
 
+#include "platform/input/drag.h"
 #include "platform/input/input.h"
 #include "platform/windows/focus.h"
 #include "view/access.h"
@@ -28,12 +29,6 @@ QString literalTip(const QString& text) {
     if (text.isEmpty()) return text;
     bool isShort = std::ranges::all_of(text.split('\n'), [](const QString& line) { return line.size() <= 80; });
     return QStringLiteral("<p style='white-space:%1'>").arg(isShort ? "pre" : "pre-wrap") + text.toHtmlEscaped() + "</p>";
-}
-
-// What comes from another program stays there: a file manager would delete what was "moved".
-void accept(QDropEvent& drop) {
-    if (!drop.source()) drop.setDropAction(Qt::CopyAction);
-    drop.source() ? drop.acceptProposedAction() : drop.accept();
 }
 
 }  // namespace
@@ -201,7 +196,7 @@ bool Host::pointerEvent(QEvent* event, Element* surface, QPointF origin) {
             QPointF place = at(drop.position());
             bool accepted = hand->dragOver(place, surface, drop.mimeData());
             // Entering is always accepted: nobody would tell us of the moves that follow.
-            if (accepted || event->type() == QEvent::DragEnter) accept(drop);
+            if (accepted || event->type() == QEvent::DragEnter) takeCopy(drop);
             else drop.ignore();
             return true;
         }
@@ -209,7 +204,7 @@ bool Host::pointerEvent(QEvent* event, Element* surface, QPointF origin) {
         case QEvent::Drop: {
             auto& drop = static_cast<QDropEvent&>(*event);
             QPointF place = at(drop.position());
-            if (hand->drop(place, surface, drop.mimeData())) accept(drop);
+            if (hand->drop(place, surface, drop.mimeData())) takeCopy(drop);
             return true;
         }
         default: return false;

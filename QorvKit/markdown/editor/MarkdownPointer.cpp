@@ -33,12 +33,6 @@ bool arePictures(const QStringList& files) {
            std::ranges::all_of(files, [](const QString& file) { return endings.contains(file.section(u'.', -1).toLower()); });
 }
 
-// Else the other program would remove what it has given.
-void takeCopy(QDropEvent& event) {
-    event.setDropAction(Qt::CopyAction);
-    event.accept();
-}
-
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------------- What lies where
@@ -88,10 +82,7 @@ void MarkdownTextView::mousePressEvent(QMouseEvent* event) {
         return;
     }
     if (event->button() != Qt::LeftButton) return;
-    const auto* input = currentEvent();
-    const bool isReal = input && input->type == InputEvent::MouseDown;
-    const int clicks = isReal ? input->clicks : event->type() == QEvent::MouseButtonDblClick ? 2 : 1;
-    press(event->position(), clicks, modsOf(event->modifiers()));
+    press(event->position(), clicksOf(*event), modsOf(event->modifiers()));
 }
 
 void MarkdownTextView::mouseMoveEvent(QMouseEvent* event) {

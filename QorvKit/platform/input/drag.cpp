@@ -7,6 +7,7 @@
 #include "platform/text/text.h"
 
 #include <QDrag>
+#include <QDropEvent>
 #include <QMimeData>
 #include <QPainter>
 #include <QPointer>
@@ -57,6 +58,11 @@ void beginFileDrag(QWidget* view, const QStringList& paths, const QString& listN
     }
     onMain([] { running.reset(); });               // whoever handles the drop on its next turn still asks for the record
     if (ended) ended();
+}
+
+void takeCopy(QDropEvent& event) {
+    event.setDropAction(Qt::CopyAction);
+    event.accept();
 }
 
 QStringList droppedFiles(const QMimeData* data) { return filesOfUriList(data->data(QStringLiteral("text/uri-list"))); }

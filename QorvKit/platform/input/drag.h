@@ -10,6 +10,7 @@
 #include <optional>
 #include <vector>
 
+class QDropEvent;
 class QMimeData;
 class QPixmap;
 class QWidget;
@@ -29,6 +30,9 @@ struct RowDrag {
     QStringList paths;
     static const std::optional<RowDrag>& active();
 };
+
+// Accepts what is dragged here as a copy: a file manager would delete what was "moved".
+void takeCopy(QDropEvent&);
 
 // Local files, byte for byte. Act on the next turn, with the whole list.
 QStringList droppedFiles(const QMimeData*);

@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include "platform/input/drag.h"
 #include "platform/tasks/tasks.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/keyboardnews.h"
@@ -63,23 +64,23 @@ class TextWidget : public Base {
 
     void dragEnterEvent(QDragEnterEvent* event) override {
         Base::dragEnterEvent(event);
-        takeCopy(*event);
+        leaveWithOthers(*event);
     }
     void dragMoveEvent(QDragMoveEvent* event) override {
         Base::dragMoveEvent(event);
-        takeCopy(*event);
+        leaveWithOthers(*event);
     }
     void dropEvent(QDropEvent* event) override {
         Base::dropEvent(event);
-        takeCopy(*event);
+        leaveWithOthers(*event);
     }
 
     bool composing = false;
 
    private:
-    // Other programs keep what they give: a file manager would delete what was "moved".
-    static void takeCopy(QDropEvent& event) {
-        if (!event.source()) event.setDropAction(Qt::CopyAction);
+    // Text may be moved inside the window. What comes from another program stays there as well.
+    static void leaveWithOthers(QDropEvent& event) {
+        if (!event.source() && event.isAccepted()) takeCopy(event);
     }
 
     void tell() {
