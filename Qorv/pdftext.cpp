@@ -10,7 +10,8 @@
 
 namespace {
 
-// What Unicode's own rules leave out: the radicals from U+2E80 on, and signs that Chinese fonts draw alike, in pairs.
+// Characters that look alike though Unicode's own rules don't tell: what each radical from U+2E80 on looks like, and pairs of
+// signs, of which pages mean the second.
 const QString radicals =
     u"⺀厂乛乚乙亻冂⺇刀刂卜㔾小小兀尣尢⺑巳幺彑⺕忄心扌攵⺚旡日月歺母民氵氺灬爫爫丬牛犭王⺪目示礻⺮糹纟罓罒㓁冗⺵羊⺷⺸耂肀"
     u"聿肉⺽艹艹艹虎衤覀西见角⻇讠贝⻊车辶辶辶邑钅長镸长门⻕阝雨青韦页风飞食⻞飠饣⻡马骨鬼鱼鸟卤麦黄黾斉齐歯齿竜龙龜亀龟"_qs;
@@ -22,7 +23,8 @@ class Names {
         for (const QChar unit : page) isInPage[unit.unicode()] = true;
     }
 
-    // The table of a font, which has a line "<22> <0041>" for each shape, or "<22> <24> <0041>" for some in a row.
+    // `table` names the characters of a font: a line "<22> <0041>" that of one shape, "<22> <24> <0041>" those of several in a
+    // row.
     QByteArray corrected(const QByteArray& table) const {
         QByteArrayList lines = table.split('\n');
         bool areNames = false;
@@ -69,11 +71,11 @@ class Names {
 };
 
 QByteArray inflated(const QByteArray& bytes) {
-    constexpr char guess[] = {0, 0, 16, 0};        // how long it becomes; Qt tries more
+    constexpr char guess[] = {0, 0, 16, 0};        // Qt wants to know how long it becomes, and tries more if needed
     return qUncompress(QByteArray(guess, sizeof guess) + bytes);
 }
 
-// At its end a PDF may go on with newer versions of its objects, and the places where they begin.
+// A PDF may be followed by newer versions of its objects, with a list of where they begin. So the corrected tables go to its end.
 QByteArray corrected(const QByteArray& pdf, const Names& names) {
     const QByteArray start = " 0 obj\n<</Filter /FlateDecode\n/Length ", stream = ">> stream\n", trailer = "trailer\n<<",
                      end = ">>\nstartxref\n";

@@ -1,10 +1,10 @@
-// What a printed page says to whoever searches it or copies from it. A PDF names a character for each shape that it draws, and
-// fonts draw several characters alike, such as 手 and the radical ⼿. Printers take any of them.
+// Makes the text of a printed page fit to be searched and copied. A PDF names the character behind each shape that it draws.
+// Fonts draw some characters alike, such as 手 and the radical ⼿, and the printer may name the wrong one.
 
 #pragma once
 
 #include <string>
 
-// Where the page has none of a character that its PDF names, it gets the one that the page can have meant. A PDF that is not
-// written as usual stays as it is. False: it could not be written.
+// Replaces each character that the page doesn't have by the one that it must have meant. A PDF of another form than our printer's
+// stays as it is. False: the file could not be read or written.
 bool nameCharactersOf(const std::string& page, const std::string& pdfFile);

@@ -16,8 +16,8 @@
 
 namespace qorv::Git {
 
-enum class Others { ignored,
-                    awaited };            // who keep the repository still at the moment
+// Whether to wait until nobody else keeps the repository still.
+enum class Others { ignored, awaited };
 // `keepStill` is called on the main thread with the working tree; what it returns is let go of when the hook has ended.
 using KeepStill = std::function<Task<std::shared_ptr<void>>(Location tree, Others)>;
 void openHookDoor(KeepStill keepStill);

@@ -106,7 +106,7 @@ QHash<QString, QList<QByteArrayView>> changedLinesIn(QByteArrayView patch) {
     return files;
 }
 
-// In the middle of a merge without what Git has brought.
+// The changes of these files. In the middle of a merge, only what has changed since Git has staged its part.
 QByteArray patchOf(const QStringList& paths, const RepoStatus& now, const Location& repo) {
     constexpr int fewPaths = 200;                  // Git compares each path of the index with all of them
     if (paths.isEmpty() || now.isInitial) return {};
@@ -143,7 +143,8 @@ class Follower {
    private:
     bool isOut(const QString& path) const { return !choices.ticks.value(path, true); }
 
-    // What has left the list may come back. Nobody waits for a tick: without it the file stays out.
+    // A file that is no longer changed may be so again, as when a stash comes back. What was left out of it is remembered until
+    // then. A tick is not: without it the file stays out of the commit, which does no harm.
     void noteAbsence() {
         choices.ticks.removeIf([&](const auto& tick) { return *tick && !listed.at(tick.key()); });
         for (auto tick = choices.ticks.cbegin(); tick != choices.ticks.cend(); ++tick)
@@ -171,7 +172,7 @@ class Follower {
     // The files that are not as they were when they were last looked at.
     void findNews() {
         QStringList paths;
-        // What Git has brought for a merge or the like is nothing that was left out. That will be back.
+        // What Git brings into a file for a merge or the like is not what the user has left out of it. That will be back.
         const auto isOwn = [this](const QString& path) {
             const FileChange* change = listed.at(path);
             return change && !change->isOfOperation;
@@ -205,8 +206,9 @@ class Follower {
         choices.leftOut.insert(path, seen);
     }
 
-    // Commits may be taken back, say to make one of several. What they held of a file stands among what was left out, and is
-    // none of it. Answers with what was seen beside the last of them. None: no such commit has changed the file.
+    // When commits are taken back, say to make one of several, their changes stand among the lines that were left out of them. To
+    // tell these apart, the file is compared with the last of those commits. Answers with the change as it was seen against that
+    // one. None: no such commit has changed the file.
     std::optional<SeenChange> lastTakenBack(const SeenChange& before) {
         const bool isBack = wasTakenBack(before);
         if (!before.besideTakenBack.isEmpty() && (isBack || isSameInHead(before))) return before.besideTakenBack.first();
@@ -220,7 +222,7 @@ class Follower {
         });
     }
 
-    // `there`: beside the last of those commits.
+    // What stays out of the change against HEAD, given what does `there`: against the last of the commits that were taken back.
     static SeenChange besideHead(const SeenChange& there, const WorkingTree::Sides& last, const WorkingTree::Sides& sides) {
         SeenChange here = there.besideEarlier(last, sides);
         const auto toCommit = [](const SeenChange& seen, const WorkingTree::Sides& of) { return compose(of, seen.leftOut(of)); };
@@ -239,7 +241,8 @@ class Follower {
         return takenBack[before.head].contains(before.committedPath);
     }
 
-    // A file that was left out whole, if it has more now.
+    // A file that was left out whole may have got changes from commits that were taken back. These go along: then only a part
+    // stays out.
     std::optional<SeenChange> partOfWhole(const FileChange& change) {
         const SeenChange before = choices.leftOut.value(change.path);
         if (change.kind == Kind::untracked || change.kind == Kind::deleted || !wasTakenBack(before)) return {};
@@ -256,7 +259,7 @@ class Follower {
         });
     }
 
-    // Without those that are back among the changed lines.
+    // The changes that have not come back: none of their lines is among the changed ones.
     static QList<SeenChange> stillAway(QList<SeenChange> waiting, const QList<QByteArrayView>& changed) {
         waiting.removeIf([&](SeenChange other) {
             other.lines.removeIf([](const SeenLine& line) { return !line.isOut; });
@@ -320,7 +323,7 @@ class Follower {
         return part.waiting.isEmpty() ? part : withBack(part, sides);
     }
 
-    // With those that have waited, and are in the file again.
+    // Adds what was left out earlier and was away, as far as it is in the file again.
     SeenChange withBack(SeenChange part, const WorkingTree::Sides& sides) const {
         QList<SeenChange> waiting = part.allAway();
         waiting.removeIf([&](const SeenChange& other) { return time - other.awaySince > longestAbsence; });
@@ -354,7 +357,7 @@ class Follower {
     const Location& repo;
     const qint64 time = QDateTime::currentSecsSinceEpoch();
     QHash<QString, quint64> versions;
-    QHash<QString, QSet<QString>> takenBack;       // the files of such commits, by the last one
+    QHash<QString, QSet<QString>> takenBack;       // the files in commits that were taken back, by the last of these
     QStringList whole, inPart;                     // left out, and not known as they are now
 };
 

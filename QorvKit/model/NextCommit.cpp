@@ -38,7 +38,7 @@ TickRules::Answer TickRules::of(const FileChange& change) const {
     return {isAllOut ? least : Inclusion::mixed, false, without};
 }
 
-// For the commit that it is in the middle of. The user may have ticked a new file of his own meanwhile.
+// Git has brought the change, for the merge or the like that is under way. A new file may also be one that the user has ticked.
 bool TickRules::isOfGit(const FileChange& change) const {
     if (!isInCommit || change.kind == Kind::untracked) return false;
     return change.kind == Kind::conflicted || (change.indexState != u' ' && !(change.kind == Kind::added && ownTick(change)));
@@ -53,7 +53,8 @@ bool TickRules::isDefault(const FileChange& change) const {
     return isOfGit(change) || change.kind == Kind::added;
 }
 
-// None while what was left out of the file is away: another change has come in its place.
+// What the user has decided. None: nothing, or it was about a change that is away, say in a stash, and another one is in the
+// file.
 std::optional<bool> TickRules::ownTick(const FileChange& change) const {
     const auto tick = choices.ticks.constFind(change.path);
     if (tick == choices.ticks.cend()) return {};

@@ -14,9 +14,10 @@ namespace qorv {
 
 // The descriptors 8 and 9 are the line to the host. `ssh` closes what it inherits, and hooks don't get them.
 //
-// Whoever is interrupted brings back what he has put aside, so `door` waits for the hook whatever signal comes. An answer that
-// comes too late is read by the shell, as a comment. Where the script would not find the hook that it stands for, or Git hands on
-// no descriptors, Git itself waits at the door, with all that it does.
+// A hook that is interrupted still brings back what it has put aside, so `door` waits for its end whatever signal comes. An
+// answer that comes too late is read by the shell, as a comment. Where Git can't start our script, as in a temporary folder
+// that allows no programs, or hands on no descriptors, as on Windows, `door` starts Git itself, and the repository is still until
+// that has ended.
 const QString HooksThere::preparation = R"sh({ __qv_h=
 if __qv_k=$(git rev-parse --git-path hooks 2>/dev/null); [ -x "$__qv_k/pre-push" ] || [ -x "$__qv_k/reference-transaction" ]; then
   export PWD

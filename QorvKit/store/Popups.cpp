@@ -37,8 +37,8 @@ void AppStore::putUpToast(const QString& message, std::optional<ToastAction> act
     view::announce(window, QStringList({message, button ? button->title : QString(), keys}).join(' ').trimmed());
 }
 
-// Somebody's words are no longer seen. What comes right after it, such as the report of the commit that
-// led to it, waits for its turn.
+// For what has to be read, such as that typed words are no longer shown. Messages that come right after it, such as the report of
+// the commit that led to it, wait until it has gone.
 void AppStore::showWarning(const QString& message) {
     toastMustBeRead = false;
     showToast(message);
@@ -83,8 +83,8 @@ static void put(std::optional<Popup> next, Observed<std::optional<Popup>>& popup
     view::animate({.spring = false, .seconds = 0.1}, [&] { popup.set(next); });
 }
 
-// What somebody types must not go into what a popup covers, and nobody may answer a question that he has left: a command that
-// works behind it, as "Terminal" does, closes it.
+// Closes all popups when the keyboard goes to a view behind them, as the command "Terminal" makes it. Else somebody would type
+// into a view that is covered, below a question that he has left.
 void AppStore::followKeyboard() {
     if (!window) return;
     const auto isInside = [this](const QWidget* view) {

@@ -273,10 +273,10 @@ bool isPlace(const QWidget* stop) {
     return !dynamic_cast<const KeysOfPainted*>(stop) || !stop->objectName().isEmpty() || isMessage(*stop);
 }
 
-constexpr int itsUsersPlace = 5;                   // before the popup that has gone
+constexpr int itsUsersPlace = 5;                   // where the user was before a popup that has closed
 
-// To get the keyboard unasked: the list that the window is for, else the files, else another list or a text that can be read. A
-// button or a field only where there is nothing else.
+// How well a view suits to get the keyboard when nobody has it: best the window's main list, then the files, then another list or
+// a text that can be read. A button or a field gets it only where there is nothing else.
 int fitness(const QWidget& stop) {
     const bool isOurPlace = isPlace(&stop) && !isMessage(stop) && dynamic_cast<const KeyView*>(&stop);
     switch (homeOf(stop)) {
@@ -332,7 +332,8 @@ bool Host::isIn(const QWidget* widget, const Card& card) const {
     return element && isInside(*element, **card.element);
 }
 
-// Before the views in a new card take the keyboard: whoever has it now gets it back.
+// Notes which popups have opened and closed, and who gets the keyboard back from each. `focused` had it before the views in a new
+// popup could take it.
 void Host::noteCards(QPointer<QWidget> focused) {
     while (!cards.empty() && std::ranges::find(shownCards, cards.back().element) == shownCards.end()) {
         const Card& gone = goneCards.emplace_back(std::move(cards.back()));
@@ -376,8 +377,9 @@ bool Host::isForNobody() const {
     return !focused || focused == this || !focused->isVisible();
 }
 
-// Hidden regions, lists that went and windows that have just opened leave the keyboard with nobody. Whoever has got it so
-// gives it up again when somebody better comes into sight; but neither because its own rows go nor in the midst of a word.
+// Finds a view for the keyboard when nobody has it: its region was hidden, its list has gone, or the window has just opened. When
+// a better one appears before any key was pressed, it goes on to that one. But it stays with a list that only becomes empty, and
+// while somebody types on for a text that has gone (losttext.h).
 void Host::comeHome() {
     auto* now = window()->focusWidget();
     const bool isFree = isForNobody();
@@ -391,7 +393,7 @@ void Host::comeHome() {
     inherit(*home, fitness(*home));
 }
 
-// What is typed on for a text that has gone is kept from each heir.
+// Whoever still types for a text that has gone must not type into the next view either.
 void Host::inherit(QWidget& heir, int fitness) {
     fitnessAtHome = fitness;
     const auto* now = window()->focusWidget();

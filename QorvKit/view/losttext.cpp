@@ -14,7 +14,7 @@ namespace {
 
 constexpr double moment = 0.5;                     // seconds
 
-// Undo, too: where there is no text it takes back what was done to files.
+// Keys that change a text. So does undo: without a text it would take back what was done to files.
 bool isForTexts(const InputEvent& key) {
     switch (key.key) {
         case Key::Return:
@@ -31,12 +31,12 @@ bool isForTexts(const InputEvent& key) {
 
 bool isCommand(const InputEvent& key) { return key.mods & ~Mods(Mod::Shift) || key.key >= Key::F1; }
 
-// Goes with the heir, or when the keyboard does.
+// Drops the keys. It is deleted with the view, or when another one gets the keyboard.
 class KeptTyping : public QObject {
    public:
     explicit KeptTyping(QWidget& heir) : QObject(&heir), heir(heir) { heir.installEventFilter(this); }
 
-    bool isInWord = false;                         // the last key was kept from the heir
+    bool isInWord = false;                         // the last key was dropped
 
    protected:
     bool eventFilter(QObject*, QEvent* event) override {

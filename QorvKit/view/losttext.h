@@ -1,5 +1,5 @@
-// Whoever loses the text that he writes in, since its file, shell or field has gone, types on before he sees it. What he types
-// was meant for that text: it ticks, deletes, opens and changes nothing in the view that has got the keyboard instead.
+// When the text in which somebody types disappears, because its file, shell or field has gone, another view gets the keyboard. He
+// types on for a moment before he notices. These keys are dropped: in the other view they would tick, delete or open something.
 
 #pragma once
 
@@ -8,9 +8,10 @@ class QWidget;
 namespace qorv::view {
 
 bool canBeWrittenIn(QWidget&);                     // now: not a text that is only read
-// Until its user goes there: by a click, or by Tab, an arrow or Escape after a moment without keys. Commands work all the time.
+// Drops what is typed there, until the user turns to that view: by a click, or by Tab, an arrow or Escape after a pause.
+// Commands, such as Ctrl+K, work all the time.
 void keepTypingFrom(QWidget& heir);
 bool isKeptFromTyping(const QWidget&);
-bool isTypedOn(const QWidget& heir);               // somebody is in the midst of what is kept from it
+bool isTypedOn(const QWidget& heir);               // the last key was dropped: he is still in the middle of a word
 
 }  // namespace qorv::view

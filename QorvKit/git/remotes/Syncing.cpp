@@ -205,7 +205,7 @@ namespace {
 
 struct LoginCancelled {};
 
-// Whoever leaves the question for a login means that address, and not what another one has taken already.
+// Cancelling the question for a login gives up this address alone: others may have taken the commits already.
 void pushTo(const QString& place, const QString& refspec, const QStringList& options, const Location& repo) {
     const auto login = std::make_shared<std::atomic<bool>>(false);
     try {
@@ -241,7 +241,7 @@ PushedInPart pushToEach(const QStringList& addresses, const QString& refspec, co
     return part;
 }
 
-// Without a question: one was enough.
+// Asks the servers, but never for a login: the user has just cancelled one.
 PushedInPart whoHas(const QString& commit, const QString& ref, const QStringList& addresses, const Location& repo) {
     PushedInPart part{.reached = {}, .refused = {}, .reason = loginCancelled()};
     for (const QString& address : addresses) {
@@ -251,7 +251,7 @@ PushedInPart whoHas(const QString& commit, const QString& ref, const QStringList
     return part;
 }
 
-// `source`: a branch or a commit. `first`: for the remote as a whole alone.
+// `source`: a branch or a commit. `first`: more options for the push to the remote as a whole, not for those to each address.
 std::optional<PushedInPart> pushToAll(const QString& source, const QString& branch, const PushTarget& target,
                                       const QStringList& options, const QStringList& first, const Location& repo) {
     const QString refspec = source + ':' + target.ref;

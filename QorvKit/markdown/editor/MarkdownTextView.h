@@ -213,7 +213,7 @@ class MarkdownTextView : public QWidget, public TextEditor {
     };
     enum class Beside { none, above, below };
     struct Composed;
-    // What holds until anything else happens.
+    // Forgotten as soon as the text changes or the caret moves.
     struct Moment {
         bool atRowEnd = false;                     // the caret stands behind a row, not in front of the next
         Beside besideTable = Beside::none;         // it stands on an empty row that is only shown

@@ -27,7 +27,8 @@ std::optional<StandardEdit> standardEdit(const Chord& chord) {
     }
 }
 
-// Qt's fields have more keys on some desktops, as Ctrl+E for the end of the line. Here they are commands, wherever one is.
+// On some desktops Qt's text fields have more keys, such as Ctrl+E for the end of the line. Here these run commands, also from a
+// field.
 bool isForCommands(const Chord& chord) {
     return chord.mods == Mod::Command && chord.key.size() == 1 && chord.key[0].isLetter() && !standardEdit(chord);
 }

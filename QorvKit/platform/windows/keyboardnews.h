@@ -1,6 +1,6 @@
 // Tells a view when it gets its window's keyboard and when another one has it. Of Qt's events alone it would miss what happens
-// while the window is inactive. A menu or another window in front takes nothing away; who is hidden has no keyboard. Whoever
-// only lends it, to a popup that gives it back, may say so.
+// while the window is inactive. A menu or another window in front takes nothing away; who is hidden has no keyboard. A view
+// that gets it back from a popup still counts as having it, if `lends` says so.
 
 #pragma once
 

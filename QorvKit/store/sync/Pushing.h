@@ -18,9 +18,10 @@ void push(AppStore&, Project&, bool confirm = true);
 void commitAndPush(AppStore&);                     // of the selected project; asks before the push if the user prefers that
 void pushBranch(AppStore&, Project&, const GitRef&);         // any local one; always asks
 
-// The next push would find nothing to send: Git counts as pushed what any of the addresses has taken.
+// Tells which addresses of a remote have not got the commits, and offers to try again. An ordinary push would find nothing to
+// send, since Git counts as pushed what any of them has taken.
 void tellPart(AppStore&, const QString& remote, const Git::PushedInPart&, const Action& tryAgain);
-// Tells of pushes that have not reached all addresses of their remote before the program ended. Once for each repository.
+// Tells of pushes in earlier runs that have not reached all addresses of their remote. Once for each repository.
 void offerUnfinished(AppStore&, Project&);
 
 }  // namespace Pushing

@@ -15,8 +15,8 @@ struct FileFilter : Component {
     View body();
 };
 
-// The same above a list that needs it only while it is long. Whoever writes in it keeps it; it goes with the next change of the
-// list then, and not at once, since the rows would move under the pointer.
+// One that is there only while the list is long or somebody writes in it. When he leaves it, it stays until the list changes:
+// else the rows would move under the pointer.
 struct LongListFilter : Component {
     qsizetype count;                               // of all files
     Binding<QString> text;
