@@ -221,7 +221,11 @@ struct BothAdding : RandomTyping {
         repository.git({"stash", "--quiet"});
         for (int times = upTo(4, random); times > 0; --times) upTo(1, random) ? typeOn() : refresh(*project);
         const bool isAsked = upTo(4, random) == 0 && store->viewer->typed->isDirty;
-        if (isAsked) EXPECT_EQ(store->viewer->typed->save(), TextState::saved);        // all that is seen is in the file now
+        if (isAsked) {                             // all that is seen is in the file now; what others wrote may have gone before
+            EXPECT_EQ(store->viewer->typed->save(), TextState::saved);
+            const QString seen = editor()->lines().join('\n');
+            added.removeIf([&](const QString& word) { return word.startsWith("theirs") && !seen.contains(word); });
+        }
         log.append(isAsked ? "save, and drop the stash" : "stash pop");
         EXPECT_EQ(repository.status({"stash", isAsked ? "drop" : "pop", "--quiet"}), 0);
     }
