@@ -254,8 +254,7 @@ class Follower {
             there.head = before.head;
             there.committedPath = before.committedPath;
             const SeenChange part = besideHead(there, *last, sides);
-            const bool hasMore = !std::ranges::all_of(part.lines, &SeenLine::isOut) || !part.besideTakenBack.isEmpty();
-            return part.isPart() && hasMore ? std::optional(part) : std::nullopt;
+            return part.isPart() && !part.isAllOut() ? std::optional(part) : std::nullopt;
         });
     }
 
@@ -327,14 +326,17 @@ class Follower {
     SeenChange withBack(SeenChange part, const WorkingTree::Sides& sides) const {
         QList<SeenChange> waiting = part.allAway();
         waiting.removeIf([&](const SeenChange& other) { return time - other.awaySince > longestAbsence; });
+        bool wasWhole = false;
         for (const SeenChange& other : QList(waiting)) {
             const SeenChange back = other.in(sides);
             if (!back.isPart()) continue;
             part = part.isPart() ? part.with(back) : back;
+            wasWhole |= other.oldSize == SeenChange::wholeFile;
             waiting.removeOne(other);
         }
         if (!part.isPart()) return part;
         part.waiting = waiting;
+        if (wasWhole && part.isAllOut()) part.oldSize = SeenChange::wholeFile;
         return part;
     }
 
@@ -345,7 +347,9 @@ class Follower {
         try {
             const auto versions = isBrought(change) ? WorkingTree::versionsToMerge : WorkingTree::versionsToCommit;
             const WorkingTree::Sides sides = versions(change, repo).sides;
-            keep(path, partNow(before, sides));
+            const SeenChange part = partNow(before, sides);
+            if (part.oldSize == SeenChange::wholeFile && part.awaySince == 0) choices.ticks[path] = false;
+            keep(path, part);
         } catch (const Error&) {                   // it has no lines now. The commit will say so
             keep(path, before);
         }

@@ -34,8 +34,7 @@ TickRules::Answer TickRules::of(const FileChange& change) const {
     if (!ownTick(change).value_or(isDefault(change))) return {least};
     const SeenChange without = linesLeftOut(change);
     if (!without.isPart()) return {Inclusion::on};
-    const bool isAllOut = std::ranges::all_of(without.lines, &SeenLine::isOut) && without.besideTakenBack.isEmpty();
-    return {isAllOut ? least : Inclusion::mixed, false, without};
+    return {without.isAllOut() ? least : Inclusion::mixed, false, without};
 }
 
 // Git has brought the change, for the merge or the like that is under way. A new file may also be one that the user has ticked.

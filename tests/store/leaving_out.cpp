@@ -146,6 +146,9 @@ TEST_F(LeavingOut, WhatIsAwayStaysOutWhateverIsChosenMeanwhile) {
             repository.git({"stash", "pop"});
             refresh(*project);
             EXPECT_EQ(project->inclusion(change("config")), Inclusion::off);
+            repository.write("config", repository.read("config").replace("line 12", "twelve"));
+            refresh(*project);
+            EXPECT_EQ(project->inclusion(change("config")), isWhole ? Inclusion::off : Inclusion::mixed) << "and edited";
             repository.git({"reset", "--quiet", "--hard", first});
             project->choose({});
             refresh(*project);

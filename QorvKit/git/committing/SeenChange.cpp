@@ -90,7 +90,7 @@ SeenChange SeenChange::of(const Sides& sides, const QSet<ChangeLine>& leftOut) {
 }
 
 SeenChange SeenChange::ofWhole(const QList<QByteArrayView>& changedLines, quint64 key) {
-    SeenChange change{.key = key};
+    SeenChange change{.oldSize = wholeFile, .key = key};
     for (const QByteArrayView text : changedLines.first(std::min(changedLines.size(), mostOfWhole))) {
         change.lines.append(SeenLine::of(pathFromBytes(text.sliced(1)), key));
         change.lines.last().isRemoved = text.startsWith('-');

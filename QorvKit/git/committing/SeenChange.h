@@ -32,9 +32,11 @@ struct SeenLine {
 };
 
 struct SeenChange {
+    static constexpr int wholeFile = -1;
+
     QList<SeenLine> lines = {};                    // in the order of a unified difference
     QList<quint64> gone = {};                      // words of lines that were left out and have left the file: they may come back
-    int oldSize = 0;                               // lines of the old text
+    int oldSize = 0;                               // lines of the old text; `wholeFile`: all stays out, whatever comes
     quint64 key = 0;                               // of the hashes
     QString committedPath = {}, head = {};         // the commit that it changes, and the file's name there
     quint64 version = 0;                           // of the file on disk; 0: it has to be looked at
@@ -60,6 +62,7 @@ struct SeenChange {
 
     QList<SeenChange> allAway() const;             // itself, too
 
+    bool isAllOut() const { return std::ranges::all_of(lines, &SeenLine::isOut) && besideTakenBack.isEmpty(); }
     bool isPart() const { return awaySince == 0 && std::ranges::any_of(lines, &SeenLine::isOut); }
     bool operator==(const SeenChange&) const = default;
 
