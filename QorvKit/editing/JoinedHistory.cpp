@@ -74,7 +74,28 @@ std::optional<PlacedChange> pass(Group& step, PlacedChange theirs, Way way) {
     return theirs;
 }
 
+// Of a line that was written anew, only the words that are others now.
+PlacedChange withoutCommonWords(PlacedChange placed) {
+    auto& [change, made] = placed;
+    if (change.part || change.lines.removed != 1 || change.lines.inserted != 1) return placed;
+    const QString &before = change.gone.first(), &after = change.text.first();
+    const qsizetype most = std::min(before.size(), after.size());
+    qsizetype start = std::ranges::mismatch(before, after).in1 - before.begin();
+    const qsizetype same = std::mismatch(before.rbegin(), before.rend(), after.rbegin(), after.rend()).first - before.rbegin();
+    qsizetype end = std::min(same, most - start);
+    const auto isInWord = [&](qsizetype at) {
+        return at > 0 && at < before.size() && before[at - 1].isLetterOrNumber() && before[at].isLetterOrNumber();
+    };
+    while (start > 0 && isInWord(start)) --start;
+    while (end > 0 && isInWord(before.size() - end)) --end;
+    if (start + end == 0) return placed;
+    change.part = TheirChange::Part{int(start), before.size() - start - end};
+    made = lineChange(change, {});
+    return placed;
+}
+
 void passRedo(QList<Group>& redo, PlacedChange theirs) {
+    theirs = withoutCommonWords(std::move(theirs));
     for (qsizetype next = redo.size() - 1; next >= 0; --next) {
         const auto behind = pass(redo[next], theirs, Way::Redo);
         if (!behind) return redo.remove(0, next + 1);

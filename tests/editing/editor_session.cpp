@@ -403,6 +403,14 @@ TEST_F(Joining, TakesBackOnlyWhatWasDoneHere) {
     redone();
     redone();
     EXPECT_EQ(redone(), "first\ntop\n1\n3 mine\nfour\nfive\n6\nnew\nlast\n");
+
+    open("teh tea\n");                            // also in a line of which other words have changed
+    typeAt(0, 7, " and milk");
+    undone();
+    session->select(caret(0, 7));
+    EXPECT_TRUE(join("the tea\n"));
+    EXPECT_EQ(redone(), "the tea and milk\n");
+    EXPECT_EQ(undone(), "the tea\n");
 }
 
 // They write the same line after each save. One step takes all of it back, and the next one gets on with one's own.
