@@ -244,6 +244,11 @@ TEST_F(Windows, MenusShowNamesLiterallyAndRunOneAfterClosing) {
 TEST_F(Windows, AMenuThatCameTooLateIsDropped) {
     auto window = shown();
     robot::click(window.get(), {30, 30});
+    const MenuPlace beforeKey;
+    robot::press(window.get(), u"A"_qs);
+    beforeKey.popUp({{.title = u"would take the next key"_qs}});
+    EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+    robot::click(window.get(), {30, 30});
     MenuPlace place;
     auto other = shown();
     place.popUp({{.title = u"late"_qs}});

@@ -120,10 +120,12 @@ MenuPlace::MenuPlace() {
     const auto asked = askedPlace();
     window = asked.window;
     pos = asked.pos;
+    if (window) pressedAt = window->pressedAt;
 }
 
 void MenuPlace::popUp(Menu menu) const {
-    if (window && window == keyWindow() && appActive()) qorv::popUp(std::move(menu), window, pos);
+    if (!window || window != keyWindow() || !appActive() || window->pressedAt > pressedAt) return;
+    qorv::popUp(std::move(menu), window, pos);
 }
 
 // As Qt does it for the Menu key, which many keyboards lack.

@@ -40,7 +40,8 @@ void popUp(Menu, QWidget* over, QPointF at, std::function<bool()> isWanted = {})
 void popUpWhereAsked(Menu);                        // at the pointer, or below the view whose key has asked for it
 
 // For a menu that has to wait for its contents: remembers place and window of the pointer's last event. `popUp` does nothing
-// when the window has lost the keyboard meanwhile.
+// when the window has lost the keyboard meanwhile, or when its user has pressed a key or clicked: the menu would take from him
+// what he types.
 class MenuPlace {
    public:
     MenuPlace();
@@ -49,6 +50,7 @@ class MenuPlace {
    private:
     QPointer<Window> window;
     QPointF pos;
+    double pressedAt = 0;                          // when the user last did something there
 };
 
 bool openMenu(Window&, const Chord&);              // Alt with a menu's letter, F10 for the first one
