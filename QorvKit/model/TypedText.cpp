@@ -321,7 +321,9 @@ void TypedText::awaitDisk(const std::shared_ptr<EditorSession>& text, const std:
             const auto& [canBeEncoded, digest, file, unstashed] = write->outcome();
             const bool isWritten = file && file->state == files::InPlace::Written;
             if (isWritten && text->savedVersion < write->version) markWritten(text, *write);
-            saveLeftWhere([&](const auto& left) { return left == text; });
+            // Where everything takes long, a new attempt would only be late again.
+            const auto ended = write->version == text->version ? write : nullptr;
+            if (!sent.peek().contains(text) && UnsavedTexts::all().left.removeOne(text)) saveLeftText(text, ended);
         }
         viewer.lookAtFile();
     });
@@ -604,10 +606,12 @@ void TypedText::saveLeftWhere(const std::function<bool(const std::shared_ptr<Edi
     for (const auto& text : meant) saveLeftText(text);
 }
 
-void TypedText::saveLeftText(const std::shared_ptr<EditorSession>& text) {
+void TypedText::saveLeftText(const std::shared_ptr<EditorSession>& text, std::shared_ptr<TextWrite> ended) {
     for (int tries = 0; text->isDirty() && tries < mostTries; ++tries) {
-        const auto write = std::make_shared<TextWrite>(*text, UnsavedTexts::all().copyOf(text));
-        if (!write->endsWithin(shortWait)) {
+        const auto write =
+            ended ? std::exchange(ended, {}) : std::make_shared<TextWrite>(*text, UnsavedTexts::all().copyOf(text));
+        const bool isNews = !text->isKnownUnsaved || text->root.isRemote();      // else nobody expects it to be saved now
+        if (!write->endsWithin(isNews ? shortWait : 0ms)) {
             UnsavedTexts::all().leave(text);
             return awaitDisk(text, write);
         }

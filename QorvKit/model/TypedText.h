@@ -127,7 +127,7 @@ class TypedText final {
 
     void catchUp(const RepositoryWork&);
     void saveLeftWhere(const std::function<bool(const std::shared_ptr<EditorSession>&)>& isMeant);
-    void saveLeftText(const std::shared_ptr<EditorSession>&);
+    void saveLeftText(const std::shared_ptr<EditorSession>&, std::shared_ptr<TextWrite> ended = {});     // one that was late
     void finishLeft(const std::shared_ptr<EditorSession>&);
     void throwAway(const std::shared_ptr<EditorSession>&);
     std::optional<Returning> returning(const std::shared_ptr<EditorSession>& left, EditorSession& opened) const;

@@ -441,6 +441,31 @@ TEST_F(Saving, LeavesTakenBackWhatWasTakenBackLater) {
     EXPECT_EQ(repo.read("a.txt"), "one\n");
 }
 
+// Each look at the stash takes longer there than anybody waits for a disk.
+TEST_F(Saving, HoldsNobodyUpForAStashedTextWhereGitIsSlow) {
+    repo.git({"config", "filter.slow.smudge", "sleep 0.6; cat"});
+    repo.write(".git/info/attributes", "a.txt filter=slow\n");
+    repo.commit("first", "a.txt", "one\n");
+    repo.commit("second", "b.txt", "b\n");
+    show(change("a.txt"));
+    type("my ", 0);
+    EXPECT_TRUE(save());
+    type("and ", 0);
+    repo.git({"stash"});
+    show(change("b.txt"));
+    for (int looks = 0; looks < 2; ++looks) {
+        EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay(); }));
+        EXPECT_TRUE(viewer->typed->isMissing(repo.location(), "a.txt"));
+        const double before = seconds();
+        viewer->typed->saveLeft(repo.location());
+        EXPECT_LT(seconds() - before, 0.3);
+    }
+    EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay(); }));
+    repo.git({"stash", "pop"});
+    viewer->typed->saveLeft(repo.location());
+    EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "and my one\n"; }));
+}
+
 TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
     repo.commit("first", "a.txt", "one\n");
     repo.commit("second", "b.txt", "b\n");
