@@ -19,6 +19,8 @@
 #include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/FilesAsideThere.h"
+#include "remote/HooksThere.h"
 #include "remote/LostAnswers.h"
 
 #include <algorithm>
@@ -78,8 +80,8 @@ void ViewerModel::lookAtFile() {
         const auto file = shown.root.child(shown.path);
         const bool isGoingOn = typed->isGoingOn() || !session->earlier.isEmpty();
         const bool isTypedIn = isBeingEdited();
-        const auto [onDisk, fingerprint, isAside] = co_await background([=, root = shown.root, bytes = session->disk.bytes,
-                                                                         versions = session->knownVersions()] {
+        const auto [onDisk, fingerprint, isAside, gitThere] = co_await background([=, bytes = session->disk.bytes,
+                                                                                   versions = session->knownVersions()] {
             if (isTypedIn) isThereSoon(file);
             const auto read = [&] { return readWhole(file, bytes, std::max(mostEditedBytes, qint64(bytes.size()))); };
             // Git in a terminal may have put the text aside a moment ago, before `GitElsewhere` has noticed. It will bring it
@@ -88,15 +90,17 @@ void ViewerModel::lookAtFile() {
                 const SideBytes found = read();
                 const QByteArray fingerprint = sha256Digest(found.bytes);
                 const auto isStashed = [&](const QByteArray& version) {
-                    return Git::beforeStash(shown.path, version, found.ifRead(), root).has_value();
+                    return Git::beforeStash(shown.path, version, found.ifRead(), shown.root).has_value();
                 };
-                const bool isAnswered = found.state != SideBytes::State::failed, isChanged = fingerprint != known;
-                const bool isAside = isChanged && ((isGoingOn && isAnswered && std::ranges::any_of(versions, isStashed)) ||
-                                                   Git::filesAside(root) == Git::FilesAside::Yes);
-                if (!isChanged || isAside || !isGoingOn || !isAnswered || looks == 5 || read().bytes == found.bytes)
-                    return std::tuple(found, fingerprint, isAside);
+                const bool isChanged = fingerprint != known && found.state != SideBytes::State::failed;
+                const auto gitThere = isChanged && file.isRemote() ? whoHasFilesAside(file) : std::nullopt;
+                const bool isAside = isChanged && (gitThere || (isGoingOn && std::ranges::any_of(versions, isStashed)) ||
+                                                   Git::filesAside(shown.root) == Git::FilesAside::Yes);
+                if (!isChanged || isAside || !isGoingOn || looks == 5 || read().bytes == found.bytes)
+                    return std::tuple(found, fingerprint, isAside, gitThere);
             }
         });
+        if (gitThere) holdUntilEnded(RepositoryWork::of(shown.root)->keepStill(), *gitThere, *shown.root.sshTarget());
         if (isAside && isGoingOn) nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
         if (isAside || session != editor || isLoading.peek() || RepositoryWork::of(session->root)->isStill()) co_return;
         const bool wasWritten = typed->isBeingWritten() || known != session->disk.fingerprint ||

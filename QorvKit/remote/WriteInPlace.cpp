@@ -7,6 +7,7 @@
 #include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/FilesAsideThere.h"
 #include "remote/FullDisk.h"
 #include "remote/HostFiles.h"
 #include "remote/LostAnswers.h"
@@ -87,20 +88,6 @@ set -- $(cksum <"$f")
     return {};
 }
 
-// Hooks of whatever Git runs there put aside what is not committed, and bring it back at their end: what is written meanwhile
-// would be lost. A hook manager may have taken the place of the script, but tells its programs which hook it is.
-const QString refusalOfHooks = R"sh(for p in $(ps -A -o pid= -o ppid= -o args= 2>/dev/null | awk '
-  { id = $1; up[id] = $2; $1 = $2 = ""; line[id] = $0 }
-  function isGit(id) { return line[id] ~ /^ *([^ ]*\/)?git( |$)/ }
-  function isEditor(id) { return line[id] ~ /COMMIT_EDITMSG/ && line[id] !~ /commit-msg/ }
-  END { for (id in line) if (isGit(up[id]) && !isGit(id) && !isEditor(id) && line[id] !~ /-pack/ &&
-    line[id] ~ /(pre|post)-(applypatch|checkout|commit|merge|push|rebase|rewrite)|(commit|applypatch)-msg/) print id }')
-do
-  here=$(cd "/proc/$p/cwd" 2>/dev/null && pwd -P) || [ ! -d /proc/$$ ] || continue       # it has just ended
-  case $(cd "$(dirname -- "$f")" 2>/dev/null && pwd -P)/ in "$here"/*) echo "$p"; exit 6;; esac
-done
-)sh";
-
 // Writes over the file from its start and cuts it to the new length. What the file grows by is written first: on a full disk
 // that fails while the old text is still whole, and is taken back.
 QString writeScript(qsizetype size, const QString& path, const Expected& expected) {
@@ -115,7 +102,7 @@ if [ "$s" -lt %3 ] && ! tail -c +$((s + 1)) "$__qv_d/i" >>"$f"; then
 fi
 cat 1<>"$f" || exit 4
 dd if=/dev/null of="$f" bs=1 seek=%3 count=0 2>/dev/null || exit 4)sh",
-                quoteShell(path), expectation(expected), size, refusalOfHooks);
+                quoteShell(path), expectation(expected), size, refusalWhileAside());
 }
 
 // Everything else on that host waits for the write, which a disk there may keep from ending. The slowest
@@ -131,7 +118,7 @@ WriteOutcome writeRemote(const QByteArray& bytes, const Location& location, cons
             case 3: return {.kind = Kind::gone};
             case 5: return isFolder();
             case 6: {
-                WriteOutcome outcome = failed(say("A hook of Git is at work there.", "Git 的钩子正在那里运行。"));
+                WriteOutcome outcome = failed(say("Git is at work there.", "Git 正在那里运行。"));
                 outcome.hook = reply.output.trimmed().toInt();
                 return outcome;
             }

@@ -31,6 +31,15 @@ struct Hooks : Commits {
         Viewing::followSelectedChange(*store, *project);
         ASSERT_TRUE(waitFor([&] { return canType() && store->viewer->editor->path == path; }));
     }
+    void openThere(const test::Host& host) {       // the same repository, as one on a host
+        const auto there = std::make_shared<Project>(host.location(repository.path()));
+        store->attach(there);
+        Viewing::select(*store, *there);
+        ASSERT_TRUE(waitFor([&] { return there->hasLoaded.peek() && !there->isRefreshing.peek(); }));
+        project = there.get();
+        container.resize(800, 600);
+        store->viewer->attach(container);
+    }
     // Not while a refresh that has seen the files of a moment ago loads the shown one anew.
     bool canType() const { return store->viewer->editor && !store->viewer->isLoading; }
     void type(const QString& text) const {
@@ -139,13 +148,7 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
 TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalOfAHostToo) {
     const test::Host host;
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
-    const auto there = std::make_shared<Project>(host.location(repository.path()));
-    store->attach(there);
-    Viewing::select(*store, *there);
-    ASSERT_TRUE(waitFor([&] { return there->hasLoaded.peek() && !there->isRefreshing.peek(); }));
-    project = there.get();
-    container.resize(800, 600);
-    store->viewer->attach(container);
+    openThere(host);
     addHookThatPutsAside("b");
     edit("b");
     auto terminal = std::async(std::launch::async, [&] { return repository.status({"commit", "-qm", "Outside", "a"}); });
@@ -174,6 +177,33 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalOfAHostToo) {
     repository.write(".git/go", "");
     EXPECT_EQ(writing.get(), 0);
     settle();
+}
+
+// A rebase puts changes aside as well.
+TEST_F(Hooks, OfARebaseInATerminalOfAHostKeepWhatIsTyped) {
+    const test::Host host;
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"b", "2\n"}});
+    openThere(host);
+    edit("b");
+    QByteArray expected = "2\n";
+    for (const bool isSeenFirst : {false, true}) {
+        SCOPED_TRACE(isSeenFirst);
+        const QString step = QString("touch .git/waiting; ") + waitForGo;
+        auto terminal = std::async(std::launch::async, [&] {
+            return repository.status({"rebase", "--quiet", "--autostash", "--force-rebase", "--root", "--exec", step});
+        });
+        ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/waiting")); }));
+        if (isSeenFirst) project->following.refresh();
+        else type("typed "), store->viewer->typed->save();
+        EXPECT_TRUE(waitFor([&] { return project->work->isStill(); }));
+        if (isSeenFirst) type("typed "), store->viewer->typed->save();
+        EXPECT_EQ(repository.read("b"), "1\n");
+        repository.write(".git/go", "");
+        EXPECT_EQ(terminal.get(), 0);
+        EXPECT_TRUE(comesToHold("b", expected = "typed " + expected)) << repository.read("b").toStdString();
+        settle();
+        for (const char* file : {".git/go", ".git/waiting"}) repository.remove(file);
+    }
 }
 
 // What is typed must not wait until a refresh has run a slow filter over thousands of files.

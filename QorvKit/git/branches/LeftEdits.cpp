@@ -7,6 +7,7 @@
 #include "git/status/RepoOperation.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
+#include "remote/FilesAsideThere.h"
 #include "remote/HostFiles.h"
 
 namespace qorv::Git {
@@ -59,7 +60,7 @@ std::optional<StashEntry> bringBackWhatFits(const StashEntry& entry, const Locat
 }
 
 std::optional<QString> autostash(const Location& gitDirectory) {
-    for (const char* name : {"MERGE_AUTOSTASH", "rebase-merge/autostash", "rebase-apply/autostash"})
+    for (const char* name : autostashFiles)
         if (const auto hash = HostFiles::readRegularFile(gitDirectory.child(name))) return QString::fromLatin1(hash->trimmed());
     return {};
 }

@@ -1,0 +1,27 @@
+// Git on a host puts changes aside while a hook works there, or for a pull, rebase or merge with `--autostash`, whoever has
+// started it, and brings them back at its end: what is written meanwhile would be lost. `git/status/FilesAside.h` tells of this
+// computer.
+
+#pragma once
+
+#include "platform/files/location.h"
+
+#include <QString>
+
+#include <optional>
+
+#include <sys/types.h>
+
+namespace qorv {
+
+// Where Git keeps them, in its own folder.
+inline constexpr const char* autostashFiles[] = {"MERGE_AUTOSTASH", "rebase-merge/autostash", "rebase-apply/autostash"};
+
+// A part of a script that has the path of a file in `f`. While that is so, it ends the script with status 6 and the id of the
+// program, for `holdUntilEnded`.
+QString refusalWhileAside();
+
+// That program, if there is one now. Blocks.
+std::optional<pid_t> whoHasFilesAside(const Location& fileThere);
+
+}  // namespace qorv
