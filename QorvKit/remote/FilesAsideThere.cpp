@@ -7,33 +7,45 @@
 namespace qorv {
 
 // A hook manager may have taken the place of the script, but tells its programs which hook it is. A "+" stands before a Git that
-// may have put changes aside by itself.
-QString refusalWhileAside() {
+// may have put changes aside by itself, and a "=" before one that sets files back which it has read a moment ago.
+QString refusalWhileAside(int tries) {
     QString names;
     for (const char* name : autostashFiles) names += QString(" ") + name;
     return fill(R"sh(__qv_t=$(cd "$(dirname -- "$f")" 2>/dev/null && pwd -P)
-for p in $(ps -A -o pid= -o ppid= -o args= 2>/dev/null | awk '
-  { id = $1; up[id] = $2; $1 = $2 = ""; line[id] = $0 }
-  function isGit(id) { return line[id] ~ /^ *([^ ]*\/)?git( |$)/ }
-  function isEditor(id) { return line[id] ~ /COMMIT_EDITMSG/ && line[id] !~ /commit-msg/ }
-  END { for (id in line) if (isGit(id)) { if (line[id] ~ / (pull|rebase|merge)( |$)/) print "+" id }
-    else if (isGit(up[id]) && !isEditor(id) && line[id] !~ /-pack/ &&
-    line[id] ~ /(pre|post)-(applypatch|checkout|commit|merge|push|rebase|rewrite)|(commit|applypatch)-msg/) print id }')
-do
-  here=$(cd "/proc/${p#+}/cwd" 2>/dev/null && pwd -P) || [ ! -d /proc/$$ ] || continue       # it has just ended
-  case $__qv_t/ in "$here"/*) ;; *) continue;; esac
-  case $p in +*)
-    (cd "$__qv_t" && for n in%1; do [ ! -e "$(git rev-parse --git-path "$n" 2>/dev/null)" ] || exit 0; done; exit 1) || continue;;
-  esac
-  echo "${p#+}"; exit 6
+__qv_n=%2
+while :; do
+  busy=
+  for p in $(ps -A -o pid= -o ppid= -o args= 2>/dev/null | awk '
+    { id = $1; up[id] = $2; $1 = $2 = ""; line[id] = $0 }
+    function isGit(id) { return line[id] ~ /^ *([^ ]*\/)?git( |$)/ }
+    function isEditor(id) { return line[id] ~ /COMMIT_EDITMSG/ && line[id] !~ /commit-msg/ }
+    function setsBack(id) { return line[id] ~ /git( -c [^ ]+| -[^ ]+)* (checkout|reset|restore|stash|switch)( |$)/ &&
+      line[id] !~ / (-p|--patch|stash list|stash show)( |$)/ }
+    END { for (id in line) if (isGit(id)) { if (setsBack(id)) print "=" id
+        else if (line[id] ~ / (pull|rebase|merge)( |$)/) print "+" id }
+      else if (isGit(up[id]) && !isEditor(id) && line[id] !~ /-pack/ &&
+        line[id] ~ /(pre|post)-(applypatch|checkout|commit|merge|push|rebase|rewrite)|(commit|applypatch)-msg/) print id }')
+  do
+    here=$(cd "/proc/${p#[+=]}/cwd" 2>/dev/null && pwd -P) || [ ! -d /proc/$$ ] || continue  # it has just ended
+    case $__qv_t/ in "$here"/*) ;; *) continue;; esac
+    case $p in
+    =*) busy=1; continue;;
+    +*) (cd "$__qv_t" && for n in%1; do [ ! -e "$(git rev-parse --git-path "$n" 2>/dev/null)" ] || exit 0; done; exit 1) ||
+      continue;;
+    esac
+    echo "${p#+}"; exit 6
+  done
+  __qv_n=$((__qv_n - 1))
+  [ "$busy" ] && [ "$__qv_n" -gt 0 ] || break
+  sleep 0.1 2>/dev/null || sleep 1
 done
 )sh",
-                names);
+                names, tries);
 }
 
 std::optional<pid_t> whoHasFilesAside(const Location& fileThere) {
     try {
-        const QString script = fill("f=%1\n%2", quoteShell(hostPath(fileThere)), refusalWhileAside());
+        const QString script = fill("f=%1\n%2", quoteShell(hostPath(fileThere)), refusalWhileAside(1));
         const SSHReply reply = SSHSession::run(script, *fileThere.sshTarget());
         return reply.status == 6 ? std::optional(pid_t(reply.output.trimmed().toInt())) : std::nullopt;
     } catch (const SSHError&) {

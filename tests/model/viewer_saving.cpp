@@ -417,6 +417,25 @@ TEST_F(SavingInTheMidstOfAStash, SavesAgainWhatGitHasWrittenOver) {
     EXPECT_EQ(toasts, QStringList());
 }
 
+TEST_F(SavingInTheMidstOfAStash, WaitsForItsEndOnAHost) {
+    const test::Host host;
+    DiffRequest request = change("a.txt");
+    request.root = host.location(repo.path());
+    show(request);
+    QByteArray expected = committed;
+    for (const char* name : {"not yet changed", "changed"}) {
+        SCOPED_TRACE(name);
+        beginStash("late");
+        type("my ", 0);
+        EXPECT_TRUE(save());
+        test::waitFor([&] { return !viewer->typed->isOnItsWay(); }, 500ms);
+        endStash();
+        bringBack();
+        EXPECT_TRUE(comesToHold(expected = "my " + expected)) << repo.read("a.txt").toStdString();
+    }
+    EXPECT_EQ(toasts, QStringList());
+}
+
 // Git could not bring the changes back over them.
 TEST_F(SavingInTheMidstOfAStash, LeavesAloneWhatIsInTheStash) {
     repo.write("a.txt", "old " + committed);
