@@ -18,7 +18,7 @@ struct CommitChoices {
     // it.
     QHash<QString, SeenChange> leftOutOfLast = {};
 
-    // Something else is chosen for the file, or it is committed. What is away waits on.
+    // For when something else is chosen for the file, or it is committed. What is away, say in a stash, is still remembered.
     void forgetLeftOut(const QString& path) {
         if (!leftOut.contains(path)) return;
         const QList<SeenChange> away = leftOut.value(path).allAway();

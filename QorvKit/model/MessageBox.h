@@ -29,7 +29,7 @@ class MessageBox {
     bool amends() const { return *purpose && !purpose->isMerge; }
     Observed<bool> willAmend = false;              // somebody has asked for it, and Git is still reading the last message
     Observed<bool> isBeingWritten = false;         // its field has the keyboard, or is about to get it: so it stays on the screen
-    bool hasWriter() const;                        // who has begun with a message
+    bool hasWriter() const;                        // somebody is writing a message in it
 
     // If the user had changed this message before, his version comes back. `asked` is the text as it was when somebody asked
     // for it: what he has written since is meant for this purpose, and stays.

@@ -1,6 +1,6 @@
-// A `git` on a host that may run for minutes, such as a push. Its hooks wait there until their repository is kept still, as they
-// do on this computer (git/HookDoor.h): in their place, Git finds a script that tells of the hook on the line to the host, waits
-// for an answer, for a minute at most, and starts it.
+// Keeps a repository on a host still while hooks of a push or fetch run there, as git/HookDoor.h does on this computer. In place
+// of each hook, Git finds a script of ours. It reports the hook on the line to the host, waits for the answer, for a minute at
+// most, and then starts the hook.
 
 #pragma once
 
@@ -27,7 +27,7 @@ class HooksThere {
     HooksThere& operator=(const HooksThere&) = delete;
 
     static const QString preparation;              // part of a script, in the folder in which Git runs next
-    static const QString start;                    // stands before "git"
+    static const QString start;                    // comes before "git" in the command
     static constexpr char says[] = "@@QV-HOOK";    // begins a line that is for `answer`
     QByteArray answer(QByteArrayView line);        // for the input of the host's shell; none: there is nothing to say
 
@@ -38,7 +38,7 @@ class HooksThere {
     pid_t hook = 0;
 };
 
-// Lets go of it once that program has ended on the host. One that cannot be reached is asked again and again.
+// Holds what it is given until that program has ended on the host. While the host cannot be reached, it is asked again and again.
 void holdUntilEnded(std::shared_ptr<void>, pid_t program, const SSHTarget& host);
 
 }  // namespace qorv

@@ -120,7 +120,7 @@ struct DialogRequest {
     Action onCancel = {};                          // also when it is left for another popup
     Action onAlternate = {};
     std::function<void(int item, int action)> onItemAction = {};         // ends the dialog too
-    std::function<bool()> isOver = {};             // reads observed values: while it waits, it goes when that holds
+    std::function<bool()> isOver = {};             // reads observed values; once true, a dialog that still waits is dropped
     Action onWindowGone = {};                      // its window was closed or hidden; none: it ends or waits with it
     std::optional<double> width = {};
     std::optional<QString> tag = {};               // by which its maker finds it again, and brings it up to date

@@ -16,11 +16,12 @@ class Window;
 
 namespace view {
 
-// The way from a list or dialog to its catcher: a field of the owner, given on as KeyCatcher{.focus = focus}.
+// Gives a list or dialog the keyboard, and tells whether it has it. A field of whoever shows the list, handed on as
+// KeyCatcher{.focus = focus}.
 class ListFocus {
    public:
     bool hasKeyboard() const;
-    bool hasItUnasked() const;                     // and no key was pressed there yet
+    bool hasItUnasked() const;                     // only because nobody else had it, and no key was pressed there yet
     void take() const;                             // at once; nothing happens without a window
 
     const std::shared_ptr<QPointer<QWidget>>& share() const { return widget.share(); }
@@ -35,21 +36,21 @@ class ListFocusLink {
     std::shared_ptr<QPointer<QWidget>> widget;
 };
 
-// Who gets the keyboard first when nobody has it: a spare one where no other can be seen, until one can. An empty list comes
-// after every other list or text.
+// Which list gets the keyboard when nobody has it. `First` comes before all others; `Spare` has it until a `First` can be seen.
+// `Empty` is a list without rows: it comes after every other list or text.
 enum class Home { None, Empty, Spare, First };
 
 // Takes no room and paints nothing: put it behind what it serves, `.background(KeyCatcher{…})`.
 struct KeyCatcher : Component {
     ListFocusLink focus = {};
     FocusToken focusToken = {};
-    QString name;                                  // "tree", "dialog" …: tells which list has the keyboard, see focusName
+    QString name;                                  // "tree", "dialog" …: tells which list has the keyboard, see focusedList
     std::function<bool(const InputEvent&)> onKey;  // false: the key climbs to the window and the commands
     std::function<void(bool)> onFocusChange = {};
     Action onSelectAll = {};                       // none: the command goes on to who takes it
     bool takesTab = true;                          // else it gets the keyboard only by its token
     Home home = Home::None;
-    bool isMessage = false;                        // F6 stops at it, also from a card; it gives the keyboard back when it goes
+    bool isMessage = false;                        // F6 leads to it even from a dialog; the keyboard goes back when it closes
     std::function<QPointF()> menuPlace = {};       // of the key that opens menus: from the upper left corner of the catcher
 
     View body();

@@ -28,7 +28,8 @@ class Host : public QWidget, public Surroundings {
     Tree& tree() const { return *views; }
     Pointer& pointer() { return *hand; }
     Element* elementOf(const QWidget*) const;      // that holds a real widget or is painted on one; none: not inside
-    // The uppermost dialog or other popup, which should have all keys. None: there is none, or it lets this one have them, too.
+    // Whether a widget lies in the uppermost dialog or popup, which should have all keys. None: no popup is open, or the widget
+    // is a message, which may have keys all the same.
     std::optional<bool> isInCard(const QWidget&) const;
     bool keepsKeyboard(const QWidget&) const;      // has it, or gets it back when the popups above are closed
     void afterTurn(QWidget&, const Action& take);  // who takes the keyboard needs a place first
@@ -76,17 +77,17 @@ class Host : public QWidget, public Surroundings {
     bool turnPosted = false;
     Listening input;
 
-    // What keeps Tab inside has the keyboard while it is there, and gives it back to whoever had it.
+    // A dialog or popup. It has the keyboard while it is open; then `before` gets it back.
     struct Card {
         std::shared_ptr<Element*> element;
         QPointer<QWidget> before;
     };
     std::vector<Card> cards;                           // the uppermost last
-    std::vector<Card> goneCards;                       // in this turn, and those that have come in it
-    bool hasNewCard = false;
+    std::vector<Card> goneCards;                       // closed in this turn
+    bool hasNewCard = false;                           // opened in this turn
     std::vector<std::shared_ptr<Element*>> shownCards; // as arranged last
-    QPointer<QWidget> beforeMessage;                   // had the keyboard
-    int fitnessAtHome = 0;                             // of who got it unasked last, at that moment
+    QPointer<QWidget> beforeMessage;                   // had the keyboard when F6 led to a message
+    int fitnessAtHome = 0;                             // `fitness` of the view that last got the keyboard unasked, as it was then
 };
 
 }  // namespace qorv::view

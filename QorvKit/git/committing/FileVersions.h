@@ -25,9 +25,10 @@ FileVersions versionsToStage(const FileChange& change, const Location& repo);   
 // The version on the disk beside that of another commit. None: it has no such file.
 std::optional<Sides> besideCommit(const QString& commit, const QString& path, const QByteArray& onDisk, const Location& repo);
 
-// The version on the disk without what is left out. None: that cannot be placed.
+// The version on the disk without the changes that are left out. None: it is no longer clear where these stand.
 std::optional<QByteArray> withoutLeftOut(const SeenChange& seen, const Sides& sides);
-// The same for a commit. Of commits that were taken back it has what they held, also where that is left out by now.
+// The same for the next commit. Lines that commits had changed before they were taken back are in it as those had them, also
+// where the user has changed them again and leaves that out.
 std::optional<QByteArray> toCommit(const SeenChange& seen, const Sides& sides, const Location& repo);
 
 // Makes the bytes a version of the file that Git keeps, converted as Git would convert the file itself. Answers with the

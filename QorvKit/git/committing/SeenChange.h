@@ -41,10 +41,10 @@ struct SeenChange {
     QString committedPath = {}, head = {};         // the commit that it changes, and the file's name there
     quint64 version = 0;                           // of the file on disk; 0: it has to be looked at
     qint64 awaySince = 0;                          // in seconds since 1970: the file has lost these lines, but may get them back
-    // The same beside the last of the commits that were taken back, where these have changed what is left out, too: the next
-    // commit has their version of it. None or one.
+    // Commits that were taken back may have changed the very lines that are left out. Then this is the change as it was seen
+    // against the last of them, and the next commit gets these lines as that one had them. None or one.
     QList<SeenChange> besideTakenBack = {};
-    // What was left out of the same file before, and is away since something else of it was chosen: that may come back as well.
+    // Earlier changes of this file that were left out and are away, say in a stash, while others were chosen. They may come back.
     QList<SeenChange> waiting = {};
 
     static SeenChange of(const WorkingTree::Sides&, const QSet<ChangeLine>& leftOut);
@@ -56,11 +56,11 @@ struct SeenChange {
     SeenChange besideEarlier(const WorkingTree::Sides& last, const WorkingTree::Sides& earlier) const;
     QSet<ChangeLine> leftOut(const WorkingTree::Sides&) const; // of the version that this was made of
     SeenChange with(const SeenChange& other) const;            // the lines left out of either, seen in the same version
-    // For certain. Both have the same key.
+    // True only when that is certain. Both must have the same key.
     bool hasNothingOf(const SeenChange& whole) const;
     bool hasMoreThan(const SeenChange& whole) const;
 
-    QList<SeenChange> allAway() const;             // itself, too
+    QList<SeenChange> allAway() const;             // all of `waiting`, and itself if it is away
 
     bool isAllOut() const { return std::ranges::all_of(lines, &SeenLine::isOut) && besideTakenBack.isEmpty(); }
     bool isPart() const { return awaySince == 0 && std::ranges::any_of(lines, &SeenLine::isOut); }

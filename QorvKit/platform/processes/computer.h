@@ -28,10 +28,10 @@ Computer& thisComputer();
 Computer::Programs startedBy(pid_t, const Computer::Programs&);          // the nearest first
 bool isGit(const Computer::Program&);              // its own programs, and the scripts among them
 
-// What Git has started that is no part of it, hooks and filters: the first of each line. `command`: Git, or a shell that has
+// The hooks and filters that Git has started, without the programs that these have started. `command`: Git, or a shell that has
 // started it.
 Computer::Programs helpersOf(pid_t command, const Computer::Programs&);
-// Those of a program's group that are no longer below it: who has started them has ended. It may have ended, too.
+// Programs of `leader`'s group that no longer descend from it, since those between them have ended. So may `leader` have.
 Computer::Programs orphansOf(pid_t leader, const Computer::Programs&);
 
 }  // namespace qorv::process
