@@ -313,22 +313,27 @@ class Follower {
     bool isBrought(const FileChange& change) const { return now.isInCommit() && change.indexState != u' '; }
 
     SeenChange partNow(const SeenChange& before, const WorkingTree::Sides& sides) {
+        const SeenChange part = withoutWaiting(before, sides);
+        return part.waiting.isEmpty() ? part : withBack(part, sides);
+    }
+
+    SeenChange withoutWaiting(const SeenChange& before, const WorkingTree::Sides& sides) {
         const auto last = lastTakenBack(before);
         std::optional<WorkingTree::Sides> beside;
         if (last) beside = WorkingTree::besideCommit(last->head, last->committedPath, sides.newBytes, repo);
         SeenChange part = beside ? besideHead(last->in(*beside), *beside, sides) : before.in(sides);
         if (!beside) part.besideTakenBack.clear();
         else if (part.awaySince != 0) part.besideTakenBack = before.besideTakenBack;
-        return part.waiting.isEmpty() ? part : withBack(part, sides);
+        return part;
     }
 
     // Adds what was left out earlier and was away, as far as it is in the file again.
-    SeenChange withBack(SeenChange part, const WorkingTree::Sides& sides) const {
+    SeenChange withBack(SeenChange part, const WorkingTree::Sides& sides) {
         QList<SeenChange> waiting = part.allAway();
         waiting.removeIf([&](const SeenChange& other) { return time - other.awaySince > longestAbsence; });
         bool wasWhole = false;
         for (const SeenChange& other : QList(waiting)) {
-            const SeenChange back = other.in(sides);
+            const SeenChange back = withoutWaiting(other, sides);
             if (!back.isPart()) continue;
             part = part.isPart() ? part.with(back) : back;
             wasWhole |= other.oldSize == SeenChange::wholeFile;

@@ -31,8 +31,9 @@ static QDataStream& operator>>(QDataStream& in, SeenChange& seen) {
 
 namespace {
 
-// The version of the file's format. In version 1 `leftOutOfLast` was missing, in version 2 `besideTakenBack` and `waiting`.
-constexpr quint32 form = 3;
+// The version of the file's format. In version 1 `leftOutOfLast` was missing, in version 2 `besideTakenBack` and `waiting`, in
+// version 3 the `besideTakenBack` of those that wait.
+constexpr quint32 form = 4;
 
 using Others = QHash<QString, QList<SeenChange>>;            // that belong to one, by path
 
@@ -41,11 +42,13 @@ QByteArray written(const CommitChoices& choices) {
     QDataStream out(&bytes, QIODevice::WriteOnly);
     out.setVersion(QDataStream::Qt_6_4);
     Others besideTakenBack, waiting;
+    QHash<QString, QList<QList<SeenChange>>> besideWaiting;
     for (const auto& [path, seen] : choices.leftOut.asKeyValueRange()) {
         if (!seen.besideTakenBack.isEmpty()) besideTakenBack.insert(path, seen.besideTakenBack);
         if (!seen.waiting.isEmpty()) waiting.insert(path, seen.waiting);
+        for (const SeenChange& other : seen.waiting) besideWaiting[path].append(other.besideTakenBack);
     }
-    out << form << choices.ticks << choices.leftOut << choices.leftOutOfLast << besideTakenBack << waiting;
+    out << form << choices.ticks << choices.leftOut << choices.leftOutOfLast << besideTakenBack << waiting << besideWaiting;
     return bytes;
 }
 
@@ -57,12 +60,19 @@ CommitChoices readFrom(const QByteArray& bytes) {
     in >> found;
     if (found >= 1 && found <= form) in >> choices.ticks >> choices.leftOut;
     if (found >= 2 && found <= form) in >> choices.leftOutOfLast;
-    if (found == form) {
+    if (found >= 3 && found <= form) {
         Others besideTakenBack, waiting;
         in >> besideTakenBack >> waiting;
         for (const auto& [path, seen] : std::as_const(besideTakenBack).asKeyValueRange())
             choices.leftOut[path].besideTakenBack = seen;
         for (const auto& [path, seen] : std::as_const(waiting).asKeyValueRange()) choices.leftOut[path].waiting = seen;
+    }
+    if (found == form) {
+        QHash<QString, QList<QList<SeenChange>>> besideWaiting;
+        in >> besideWaiting;
+        for (const auto& [path, all] : std::as_const(besideWaiting).asKeyValueRange())
+            for (qsizetype i = 0; i < std::min(all.size(), choices.leftOut[path].waiting.size()); i++)
+                choices.leftOut[path].waiting[i].besideTakenBack = all[i];
     }
     return in.status() == QDataStream::Ok ? choices : CommitChoices();
 }

@@ -1,14 +1,19 @@
 #include "git/Git.h"
 #include "model/ChangeList.h"
 #include "model/Following.h"
+#include "model/KeptChoices.h"
 #include "model/PickableChange.h"
 #include "model/ViewerModel.h"
 #include "model/leaving_out.h"
+#include "platform/files/paths.h"
+#include "platform/text/hash.h"
 #include "project_fixture.h"
 #include "settings/Settings.h"
 #include "support/sshd.h"
 
 #include <gmock/gmock.h>
+
+#include <filesystem>
 
 namespace qorv {
 namespace {
@@ -387,6 +392,37 @@ TEST(Inclusion, AsksForTheRightSides) {
     EXPECT_EQ(source(Kind::modified, {}), "HEAD old");
     project->following.show({.isInitial = true});
     EXPECT_EQ(source(Kind::added, Stage::staged), "staged " + Git::emptyTree("") + " old abc");
+}
+
+// The program starts again while changes are away, say in a stash. Another folder stands for the next start.
+TEST(Inclusion, IsKnownAgainAfterARestartWithAllThatIsAway) {
+    const SeenChange last{.lines = {{.text = 3, .words = 5, .line = 7, .isOut = true}}, .oldSize = 9, .key = 1, .head = "last"};
+    SeenChange away = last;
+    away.oldSize = SeenChange::wholeFile;
+    away.awaySince = 1'800'000'000;
+    away.besideTakenBack = {last};
+    SeenChange now = last;
+    now.besideTakenBack = {last};
+    now.waiting = {last, away};
+    const CommitChoices choices{.ticks = {{"b", false}}, .leftOut = {{"a", now}, {"b", away}}, .leftOutOfLast = {{"c", last}}};
+
+    const Location before = Location::folder("/before"), after = Location::folder("/after");
+    const auto fileOf = [](const Location& repo) {
+        return (dataFolder() + "/LeftOut/" + sha256(pathToBytes(repo.projectKey())).first(32)).toStdString();
+    };
+    KeptChoices::of(before)->keep(choices);
+    KeptChoices::flush();
+    std::filesystem::copy_file(fileOf(before), fileOf(after), std::filesystem::copy_options::overwrite_existing);
+    const auto kept = KeptChoices::of(after);
+    bool isLoaded = false;
+    spawn([&]() -> Task<> {
+        co_await kept->load();
+        isLoaded = true;
+    });
+    EXPECT_TRUE(test::waitFor([&] { return isLoaded; }));
+    EXPECT_TRUE(kept->now.peek() == choices);
+    KeptChoices::of(before)->keep({});
+    KeptChoices::flush();
 }
 
 }  // namespace

@@ -80,10 +80,14 @@ TEST_F(LeavingOut, CommitsThatAreTakenBackKeepTheirLines) {
     const Commit first = Git::log({"HEAD"}, 1, repository.location()).first();
     const struct {
         ResetMode mode;
-        bool isWhole, isChosenAnew;
-    } cases[] = {{ResetMode::mixed, false, false}, {ResetMode::soft, true, false}, {ResetMode::mixed, false, true}};
-    for (const auto& [mode, isWhole, isChosenAnew] : cases) {
-        SCOPED_TRACE(std::string(isWhole ? "a file" : "lines") + (isChosenAnew ? ", chosen anew" : ""));
+        bool isWhole, isChosenAnew, isAwayMeanwhile;
+    } cases[] = {{ResetMode::mixed, false, false, false},
+                 {ResetMode::soft, true, false, false},
+                 {ResetMode::mixed, false, true, false},
+                 {ResetMode::mixed, false, false, true}};
+    for (const auto& [mode, isWhole, isChosenAnew, isAwayMeanwhile] : cases) {
+        SCOPED_TRACE(std::string(isWhole ? "a file" : "lines") + (isChosenAnew ? ", chosen anew" : "") +
+                     (isAwayMeanwhile ? ", away while something else is chosen" : ""));
         repository.commit("To be taken back", "config", lines({{5, "five"}, {30, "password=from the vault"}}));
         repository.write("config", lines({{5, "five"}, {30, "password=hunter2"}}));
         refresh(*project);
@@ -99,6 +103,17 @@ TEST_F(LeavingOut, CommitsThatAreTakenBackKeepTheirLines) {
         refresh(*project);
         EXPECT_EQ(project->inclusion(change("config")), Inclusion::mixed);
         if (isChosenAnew) test::leaveOut(secret, "config", *project);
+        if (isAwayMeanwhile) {
+            repository.git({"stash"});
+            repository.write("config", lines({{12, "twelve"}}));
+            refresh(*project);
+            for (const bool include : {false, true}) project->setIncluded(include, {change("config")});
+            settle();
+            repository.git({"checkout", "--quiet", "config"});
+            refresh(*project);
+            repository.git({"stash", "pop"});
+            refresh(*project);
+        }
         commit("One");
         EXPECT_EQ(text("config") + '\n', lines({{5, "five"}, {30, isChosenAnew ? "line 30" : "password=from the vault"}}));
         EXPECT_EQ(toast().left(9), "Committed");

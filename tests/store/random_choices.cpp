@@ -271,11 +271,20 @@ class RandomChoices : public test::Commits {
         Texts texts = files[name].head;
         if (texts.isEmpty()) return;
         trace += fill(" %1", name);
-        texts[upTo(placeCount - 1, random)] = "of a moment";
+        const QString ofAMoment = fresh();
+        texts[upTo(placeCount - 1, random)] = ofAMoment;
         repository.write(name, written(name, texts));
         refresh(*project);
-        toggle(listed(name).value(), "of a moment");
-        if (upTo(1, random)) toggle(listed(name).value(), "of a moment");
+        EXPECT_EQ(project->inclusion(change(name)), Inclusion::on) << qPrintable(ofAMoment);
+        const bool isWhole = upTo(1, random), isTakenBack = upTo(1, random);
+        trace += fill(" (%1%2)", isWhole ? "the file" : "a line", isTakenBack ? ", and not" : "");
+        for (const bool include : {false, true}) {
+            if (include && !isTakenBack) break;
+            if (isWhole) project->setIncluded(include, {listed(name).value()});
+            else toggle(listed(name).value(), ofAMoment);
+            settle();
+        }
+        if (upTo(3, random) == 0) restart();
         repository.git({"checkout", "--quiet", "--", name});
         refresh(*project);
     }

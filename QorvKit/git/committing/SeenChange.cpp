@@ -110,7 +110,6 @@ QList<SeenChange> SeenChange::allAway() const {
     if (awaySince == 0 || std::ranges::none_of(lines, &SeenLine::isOut)) return all;
     all.append(*this);
     all.last().waiting.clear();
-    all.last().besideTakenBack.clear();
     return all;
 }
 
