@@ -121,7 +121,9 @@ class Project : public std::enable_shared_from_this<Project> {
     // The same after a commit of these files. What it has left out of them is ticked for the next commit, but stays out if this
     // one is amended. `asked`: the list as it was when the commit began.
     void goOnAfterCommit(const QList<FileChange>&, const ChangesAsked& asked);
-    void goOnWithoutLeftOut();                     // the next commit completes the last one: what that has left out stays out
+    // Until the commit is complete in all repositories of a group, what it has left out stays out.
+    void goOnWithoutLeftOut();
+    void goOnWithLeftOut();
     QStringList existingFiles(const QList<FileChange>&) const;         // full paths; empty for remote repositories
     DiffRequest diffRequest(const FileChange&, bool ignoreWhitespace) const;
 

@@ -138,6 +138,13 @@ void Project::goOnWithoutLeftOut() {
     if (next != choices()) choose(next);
 }
 
+void Project::goOnWithLeftOut() {
+    CommitChoices next = choices();
+    for (const auto& [path, seen] : choices().leftOutOfLast.asKeyValueRange())
+        if (next.leftOut.value(path).lines == seen.lines) next.leftOut.remove(path);   // else the user has left out more since
+    if (next != choices()) choose(next);
+}
+
 // Whether the shown change is the one that was seen, line for line. If not, its left-out lines have to be found again, which in a
 // very long change takes longer than a frame.
 static bool isStill(const SeenChange& seen, const WorkingTree::Sides& sides) {

@@ -151,6 +151,25 @@ TEST_F(GroupsTest, LeaveOutTheSameWhenTheyTryAgain) {
     EXPECT_EQ(git("free", {"show", "HEAD:a"}), "one");
 }
 
+// The program may end before the last one has answered, and its user tries again after the next start.
+TEST_F(GroupsTest, LeaveOutTheSameUntilAllHaveAnswered) {
+    openGroup({"free", "hook"});
+    place.write("hook/.git/hooks/pre-commit", "#!/bin/sh\ntouch begun; until [ -e go ]; do sleep 0.02; done\n");
+    chmod(pathToBytes(place.path("hook/.git/hooks/pre-commit")), 0755);
+    place.write("free/a", "one\npassword\n");
+    refresh(*members["free"]);
+    test::leaveOut({{false, 1, "password"}}, "a", *members["free"]);
+    store->groupMessages.set({{folder, "Try"}});
+    Committing::commit(*store);
+    ASSERT_TRUE(test::waitFor([&] { return files::info(place.path("hook/begun")).has_value(); }));
+    members["free"]->following.refresh();
+    EXPECT_TRUE(test::waitFor([&] { return members["free"]->includedChanges().isEmpty(); }));
+    place.write("hook/go", "");
+    EXPECT_TRUE(test::waitFor([&] { return !store->isGroupCommitting.peek(); }));
+    settle();
+    EXPECT_EQ(members["free"]->includedChanges().size(), 1);
+}
+
 // Those after it are not begun, and the message stays.
 TEST_F(GroupsTest, StopTogether) {
     openGroup({"first", "hangs", "later"});

@@ -69,7 +69,11 @@ Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString mess
     std::optional<Error> problem;
     if (const auto reason = whatPreventsCommit(*project)) problem = Error{*reason};
     try {
-        if (!problem) outcome->made.append({project, (co_await Committing::make(store, project, message, {}, unseen)).commit});
+        if (!problem) {
+            outcome->made.append({project, (co_await Committing::make(store, project, message, {}, unseen)).commit});
+            // Whoever has to try again commits the rest of the group, not what he has left out here.
+            project->goOnWithoutLeftOut();
+        }
     } catch (const Committing::Stopped& stopped) {
         outcome->stopped = stopped;
         co_return project->following.refresh();
@@ -184,9 +188,8 @@ void commit(AppStore& store) {
         }
         const bool isDone = outcome->problems.isEmpty() && !outcome->stopped;
         if (isDone && store.groupMessages.peek().value(folder) == message) setMessage(folder, {}, store);
-        // Whoever tries again commits the rest of the group, not what he has left out of these.
-        if (!isDone)
-            for (const Made& each : outcome->made) each.project->goOnWithoutLeftOut();
+        if (isDone)
+            for (const Made& each : outcome->made) each.project->goOnWithLeftOut();
         if (!outcome->made.isEmpty()) reportMade(store, outcome->made, outcome->fileCount(), folder);
         else if (outcome->stopped) store.showToast(outcome->stopped->text);
         if (!outcome->problems.isEmpty()) reportProblems(store, outcome->problems, folder);
