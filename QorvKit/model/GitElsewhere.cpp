@@ -20,7 +20,7 @@ void waitForFiles(const Location& repository) {
             const auto aside = co_await background([repository] { return Git::filesAside(repository); });
             if (aside == Git::FilesAside::No) co_return;
             if (aside == Git::FilesAside::Perhaps) still.reset();
-            else if (!still) still = work->keepStill();
+            else if (!still) still = work->keepStill(RepositoryWork::Whose::Others);
             co_await sleepFor(std::chrono::milliseconds(still ? 200 : 50));
         }
     });

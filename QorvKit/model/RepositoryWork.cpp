@@ -137,10 +137,12 @@ std::optional<RepositoryWork::Hold> RepositoryWork::tryEnter(const QList<Locatio
     return hold;
 }
 
-std::shared_ptr<void> RepositoryWork::keepStill() {
+std::shared_ptr<void> RepositoryWork::keepStill(Whose git) {
+    const bool isNews = !isStill() || (git == Whose::Ours && whoseGit == Whose::Others);
+    if (isNews) whoseGit = git;
     stillHolds.set(stillHolds.peek() + 1);
     stillTimes++;
-    if (stillHolds.peek() == 1) stilled().post(*this);
+    if (isNews) stilled().post(*this);
     return atLast([this] {
         stillHolds.set(stillHolds.peek() - 1);
         if (!isStill()) moved().post(*this);

@@ -72,9 +72,11 @@ class RepositoryWork {
     static std::optional<Hold> tryEnter(const QList<Location>& repositories);      // none: one of them is busy
 
     // Holds until the last copy goes. Hold it only around the engine's call: a refresh waits until the repository moves again, so
-    // waiting for one inside would never end.
-    [[nodiscard]] std::shared_ptr<void> keepStill();
+    // waiting for one inside would never end. What a Git of others stashes may be meant to come back at once.
+    enum class Whose { Ours, Others };
+    [[nodiscard]] std::shared_ptr<void> keepStill(Whose git = Whose::Ours);
     bool isStill() const { return stillHolds.peek() > 0; }
+    bool isStillForUs() const { return isStill() && whoseGit == Whose::Ours; }
     QString whatKeepsStill() const;                // "Checking out topic…"
     QString pleaseWait() const { return Activity{whatKeepsStill()}.pleaseWait(); }
     // Lets the user stop hooks and filters until the last copy goes. For a `HelperScope`.
@@ -105,6 +107,7 @@ class RepositoryWork {
     Timer slowCommit;
     Observed<int> stillHolds = 0;
     int stillTimes = 0, questions = 0;
+    Whose whoseGit = Whose::Ours;                  // that keeps it still, or has begun to
     std::weak_ptr<process::Helpers> helpers;
     Timer helperWatch;
 };

@@ -103,10 +103,10 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
     // A worker that has much to do might else write in the midst of Git's work, which would take the text back.
     stilledListener = RepositoryWork::stilled().listen([this](const RepositoryWork& still) {
         const auto isThere = [&](const auto& text) { return RepositoryWork::of(text->root).get() == &still; };
-        for (const auto& text : UnsavedTexts::all().left) text->hasGitWorked |= isThere(text);
+        for (const auto& text : UnsavedTexts::all().left) text->hasGitWorked |= isThere(text) && still.isStillForUs();
         if (!session || !isThere(session)) return;
         if (writing) finishWriting(longWait);
-        session->hasGitWorked = true;
+        session->hasGitWorked |= still.isStillForUs();
     });
     movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) { catchUp(moved); });
 }
@@ -409,8 +409,10 @@ void TypedText::send(const std::shared_ptr<EditorSession>& text, TextWrite& writ
             }
             if (onFileWritten) onFileWritten(text->root);
         } else if (number == text->remoteWritesSent) {     // a later write carries this text too
-            if (answer.hook > 0)
-                holdUntilEnded(RepositoryWork::of(text->root)->keepStill(), answer.hook, *text->root.sshTarget());
+            if (answer.hook > 0) {
+                const auto work = RepositoryWork::of(text->root);
+                holdUntilEnded(work->keepStill(RepositoryWork::Whose::Others), answer.hook, *text->root.sshTarget());
+            }
             sendingFailed(text, answer, before);
         }
     });
@@ -486,7 +488,7 @@ void TypedText::askHostAgain() {
 
 std::optional<TypedText::Returning> TypedText::begin(const std::shared_ptr<EditorSession>& opened) {
     session = opened;
-    session->hasGitWorked = mustWait(*session);
+    session->hasGitWorked = RepositoryWork::of(session->root)->isStillForUs();
     isAskedOfHost = false;
     textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
     const auto history = std::ranges::find(histories, fileOf(*opened), &History::file);

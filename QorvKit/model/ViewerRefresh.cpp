@@ -100,7 +100,10 @@ void ViewerModel::lookAtFile() {
                     return std::tuple(found, fingerprint, isAside, gitThere);
             }
         });
-        if (gitThere) holdUntilEnded(RepositoryWork::of(shown.root)->keepStill(), *gitThere, *shown.root.sshTarget());
+        if (gitThere) {
+            const auto work = RepositoryWork::of(shown.root);
+            holdUntilEnded(work->keepStill(RepositoryWork::Whose::Others), *gitThere, *shown.root.sshTarget());
+        }
         if (isAside && isGoingOn) nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
         if (isAside || session != editor || isLoading.peek() || RepositoryWork::of(session->root)->isStill()) co_return;
         const bool wasWritten = typed->isBeingWritten() || known != session->disk.fingerprint ||

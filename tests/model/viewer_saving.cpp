@@ -281,6 +281,11 @@ TEST_P(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
         {"typed on before it", [&] { type("and ", 0); repo.git({"stash"}); look(); }},
         {"in a pause", [&] { repo.git({"stash"}); look(); type("and ", 0); }},
         {"in a file that is left meanwhile", [&] { type("and ", 0); repo.git({"stash"}); show(change("b.txt")); }},
+        {"while a filter of that Git keeps all still", [&] {
+        type("and ", 0);
+        const auto still = RepositoryWork::of(root)->keepStill(RepositoryWork::Whose::Others);
+        repo.git({"stash"});
+    }},
     };
     QByteArray expected = "my " + committed;
     for (const auto& [name, happens] : cases) {
