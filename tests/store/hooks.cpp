@@ -69,6 +69,18 @@ struct Hooks : Commits {
             return repository.status({"-c", "alias.outside=!git commit -qm Outside a; exit $?", "outside"});
         });
     }
+    // Until `.git/go` is there, somebody writes the message of a commit in a terminal. `name`: what his editor is called.
+    std::future<int> writeMessageOutside(const QString& name) const {
+        addHook("pre-commit", "exit 0\n");
+        repository.git({"add", "b"});
+        repository.remove(".git/go");
+        auto writing = std::async(std::launch::async, [this, name] {
+            const QString editor = fill("sh -c 'touch .git/editing; %1; echo More >$1' %2", waitForGo, name);
+            return repository.status({"-c", "core.editor=" + editor, "commit", "-q"});
+        });
+        EXPECT_TRUE(waitFor([&] { return files::exists(repository.path(".git/editing")); }));
+        return writing;
+    }
     void goOn() const {
         repository.write(".git/go", "");
         settle();
@@ -132,14 +144,7 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
     EXPECT_EQ(committed(), "Outside a");
 
     // While somebody writes the message, the files are what he has.
-    addHook("pre-commit", "exit 0\n");
-    repository.git({"add", "b"});
-    repository.remove(".git/go");
-    auto writing = std::async(std::launch::async, [&] {
-        const QString editor = fill("sh -c 'touch .git/editing; %1; echo More >$0'", waitForGo);
-        return repository.status({"-c", "core.editor=" + editor, "commit", "-q"});
-    });
-    ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/editing")); }));
+    auto writing = writeMessageOutside("sh");
     EXPECT_EQ(Git::filesAside(repository.location()), Git::FilesAside::No);
     repository.write(".git/go", "");
     EXPECT_EQ(writing.get(), 0);
@@ -162,14 +167,7 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalOfAHostToo) {
     settle();
 
     // While somebody writes the message, the files are what he has, whatever his folder is called.
-    addHook("pre-commit", "exit 0\n");
-    repository.git({"add", "b"});
-    repository.remove(".git/go");
-    auto writing = std::async(std::launch::async, [&] {
-        const QString editor = fill("sh -c 'touch .git/editing; %1; echo More >$1' pre-commit", waitForGo);
-        return repository.status({"-c", "core.editor=" + editor, "commit", "-q"});
-    });
-    ASSERT_TRUE(waitFor([&] { return files::exists(repository.path(".git/editing")); }));
+    auto writing = writeMessageOutside("pre-commit");
     type("more ");
     store->viewer->typed->save();
     EXPECT_TRUE(waitFor([&] { return !store->viewer->typed->isOnItsWay(); }));
