@@ -19,6 +19,13 @@ bool breaksAnywhere(char32_t c) {                  // Chinese, Japanese, Korean 
            (c >= 0xff00 && c <= 0xffef) || (c >= 0x20000 && c <= 0x2ffff);
 }
 
+// No line begins with a comma or ends with an opening bracket.
+bool stayTogether(char32_t before, char32_t after) {
+    const QChar::Category first = category(before), second = category(after);
+    return first == QChar::Punctuation_Open || first == QChar::Punctuation_InitialQuote ||
+           second == QChar::Punctuation_Close || second == QChar::Punctuation_FinalQuote || second == QChar::Punctuation_Other;
+}
+
 // Breaks one line of a label. Words are measured once; the lines are tried with their sums.
 class Wrapping {
    public:
@@ -26,6 +33,7 @@ class Wrapping {
         bool isSpaced = false;
         for (const Run& run : line.runs) {
             QString word;
+            char32_t before = 0;
             const auto finish = [&] {
                 if (word.isEmpty()) return;
                 words.push_back({measured({word, run.span.bold, run.span.italic}), isSpaced});
@@ -33,28 +41,28 @@ class Wrapping {
                 isSpaced = false;
             };
             for (char32_t c : scalars(run.span.text)) {
-                const QString character = text(std::u32string_view(&c, 1));
                 if (isWhite(c)) {
                     finish();
                     isSpaced = true;
-                } else if (breaksAnywhere(c)) {
-                    finish();
-                    word = character;
-                    finish();
                 } else {
-                    word += character;
+                    if ((breaksAnywhere(before) || breaksAnywhere(c)) && !stayTogether(before, c)) finish();
+                    word += text(std::u32string_view(&c, 1));
                 }
+                before = c;
             }
             finish();
         }
     }
 
-    // As many lines as `width` needs, but about equally long.
+    // As many lines as `width` needs, but about equally long. No word is broken for that.
     std::vector<BlockLine> balanced(double width) const {
         std::vector<BlockLine> best = lines(width);
         double total = 0, most = width;
         for (const BlockLine& line : best) total += line.width;
         double least = total / double(std::max<size_t>(best.size(), 1));
+        for (const Word& word : words) {
+            if (word.run.width <= width) least = std::max(least, word.run.width);
+        }
         for (int i = 0; i < 8; i++) {
             const double middle = (least + most) / 2;
             std::vector<BlockLine> narrower = lines(middle);

@@ -68,7 +68,9 @@ TEST(Label, BreaksIntoLinesOfAboutTheSameLength) {
     };
     EXPECT_EQ(lines("one two three", 78), "one two three");
     EXPECT_EQ(lines("aaaa bbbb cccc dddd", 90), "aaaa bbbb|cccc dddd");
+    EXPECT_EQ(lines("synchronisation index", 100), "synchronisation|index");
     EXPECT_EQ(lines("汉字可以在任意处换行", 36), "汉字可以在|任意处换行");
+    EXPECT_EQ(lines("汉字换行，汉字（换行）", 30), "汉字换|行，汉字|（换行）");
     EXPECT_EQ(lines("<b>Note: </b>text", 40), "Note:|text");
     EXPECT_EQ(lines("com/example/ApplicationSettings", 90), "com/example/|Application|Settings");
     EXPECT_EQ(lines("😀😀😀😀", 26), "😀😀|😀😀");
