@@ -102,6 +102,11 @@ void expectOrderly(const Graph& graph, const Layout& layout) {
         EXPECT_TRUE(all.contains(label)) << e;
         for (const QRectF& node : layout.nodes) EXPECT_FALSE(inner(label).intersects(inner(node))) << "label " << e;
         for (const QRectF& other : labels) EXPECT_FALSE(inner(label).intersects(inner(other))) << "label " << e;
+        for (const End& end : {graph.edges[e].from, graph.edges[e].to}) {
+            if (end.kind != End::cluster) continue;
+            EXPECT_FALSE(inner(label).intersects(inner(layout.clusters[size_t(end.index)])))
+                << "label " << e << " in its end, where no line is drawn";
+        }
         labels.push_back(label);
     }
 }

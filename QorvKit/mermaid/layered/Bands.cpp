@@ -24,10 +24,10 @@ class Bands {
         Ranks result;
         std::vector<RankEdge> edges;
         for (size_t i = 0; i < units.size(); i++) {
-            const auto& [from, to, length, weight, label] = scope.links[i];
+            const Link& link = scope.links[i];
             const bool isReversed = !runsForward.at(units[i]);
             result.reversed.push_back(isReversed);
-            edges.push_back({isReversed ? to : from, isReversed ? from : to, 2 * length, weight});
+            edges.push_back({isReversed ? link.to : link.from, isReversed ? link.from : link.to, 2 * link.length, link.weight});
         }
         for (int item = 0; item < items; item++) enclose(item, item, scope.groups[size_t(item)], edges);
         for (int c = 0; c < int(scope.clusters.size()); c++) {

@@ -200,8 +200,11 @@ class Engine {
             const auto from = resolved(edge.from, scope), to = resolved(edge.to, scope);
             if (!from || !to) continue;
             if (*from != *to) {
+                const auto clusterAt = [&](const End& end) {
+                    return end.kind == End::cluster ? content.placeOfCluster(end.index) : -1;
+                };
                 work.links.push_back({content.placeOfItem(*from), content.placeOfItem(*to), std::max(edge.length, 1),
-                                      std::max(edge.weight, 0), edge.label});
+                                      std::max(edge.weight, 0), edge.label, clusterAt(edge.from), clusterAt(edge.to)});
                 links.push_back(e);
             } else if (from->kind == End::node && edge.from == edge.to) {
                 work.loops.push_back({content.placeOfItem(*from), edge.label});

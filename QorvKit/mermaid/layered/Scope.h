@@ -16,6 +16,7 @@ struct Link {                                      // between two different item
     int from = 0, to = 0;
     int length = 1, weight = 1;
     std::optional<QSizeF> label = {};
+    int fromCluster = -1, toCluster = -1;          // an end that is a whole cluster; the item is the first one in it
 };
 
 struct Loop {                                      // from an item to itself

@@ -76,11 +76,39 @@ class Run {
         }
     }
 
+    bool isIn(int cluster, int item) const {
+        int around = scope.groups[size_t(item)];
+        while (around >= 0 && around != cluster) around = clusters[size_t(around)].parent;
+        return around == cluster;
+    }
+
+    // A line from a whole cluster begins at the item in it that is nearest to the other end.
+    int nearestIn(int cluster, int item, int other, int length) const {
+        if (cluster < 0) return item;
+        const auto way = [&](int end) { return std::abs(ranks.rank[size_t(other)] - ranks.rank[size_t(end)]); };
+        const bool isBefore = ranks.rank[size_t(item)] < ranks.rank[size_t(other)];
+        int nearest = item;
+        for (int i = 0; i < int(scope.sizes.size()); i++) {
+            const bool isOnSameSide = (ranks.rank[size_t(i)] < ranks.rank[size_t(other)]) == isBefore;
+            if (isOnSameSide && way(i) >= 2 * length && way(i) < way(nearest) && isIn(cluster, i)) nearest = i;
+        }
+        return nearest;
+    }
+
+    // What is around a line where it begins. It leaves a whole cluster at once, or its label would stand in it without a line.
+    std::vector<int> around(int item, int cluster) const {
+        return scope.enclosing(cluster < 0 ? scope.groups[size_t(item)] : clusters[size_t(cluster)].parent);
+    }
+
     std::vector<int> addPath(const Link& link, bool isReversed) {
-        const int from = isReversed ? link.to : link.from, to = isReversed ? link.from : link.to;
+        int from = nearestIn(link.fromCluster, link.from, link.to, link.length);
+        int to = nearestIn(link.toCluster, link.to, from, link.length);
+        std::vector<int> aroundFrom = around(from, link.fromCluster), aroundTo = around(to, link.toCluster);
+        if (isReversed) {
+            std::swap(from, to);
+            std::swap(aroundFrom, aroundTo);
+        }
         const int first = ranks.rank[size_t(from)], last = ranks.rank[size_t(to)], middle = first + (last - first) / 2;
-        const std::vector<int> aroundFrom = scope.enclosing(scope.groups[size_t(from)]);
-        const std::vector<int> aroundTo = scope.enclosing(scope.groups[size_t(to)]);
         std::vector<int> path = {from};
         for (int rank = first + 1; rank < last; rank++) {
             const int group = groupOnTheWay(aroundFrom, aroundTo, first, last, rank);
