@@ -1,5 +1,6 @@
 // What it costs to change a thousand files and to take that back, here and on a host.
 
+#include "git/branches/HeadMove.h"
 #include "git/files/Deleting.h"
 #include "git/files/Moving.h"
 #include "git/files/RollBack.h"
@@ -23,15 +24,15 @@ constexpr int fileCount = 1000;
 
 // Edited files, `inFolder` in each folder.
 struct Edited {
-    explicit Edited(int inFolder) {
+    explicit Edited(int inFolder, int count = fileCount) {
         for (const char* text : {"before\n", "after, and longer\n"}) {
-            for (int i = 0; i < fileCount; i++) {
+            for (int i = 0; i < count; i++) {
                 paths.append(QString("all/folder%1/file%2.txt").arg(i / inFolder).arg(i));
-                repo.write(paths.last(), text);
+                repo.write(paths.last(), text + QByteArray::number(i));
             }
-            if (paths.size() == fileCount) repo.commit("base");
+            if (paths.size() == count) repo.commit("base");
         }
-        paths.resize(fileCount);
+        paths.resize(count);
         for (const QString& path : paths) changes.append({.path = path});
     }
     test::Repository repo;
@@ -61,9 +62,28 @@ void add(const std::string& name, int inFolder, const std::function<Record(const
     }
 }
 
+// A hard reset beside the bare commands, with changes in 10,000 files.
+void addReset(const std::string& whose, const std::function<void(const test::Repository&)>& reset) {
+    benchmark::RegisterBenchmark(("hard reset/" + whose).c_str(), [=](benchmark::State& state) {
+        const Edited edited(20, 10000);
+        for (auto _ : state) {
+            const auto start = Clock::now();
+            reset(edited.repo);
+            state.SetIterationTime(std::chrono::duration<double>(Clock::now() - start).count());
+        }
+    })->Unit(benchmark::kMillisecond)
+        ->UseManualTime()
+        ->Iterations(1);
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
+    addReset("git", [](const test::Repository& repo) {
+        repo.git({"stash", "create"});
+        repo.git({"reset", "--quiet", "--hard"});
+    });
+    addReset("ours", [](const test::Repository& repo) { Git::reset("HEAD", ResetMode::hard, repo.location()); });
     for (const int inFolder : {20, 1}) {
         add("roll back", inFolder, [](const Edited& edited, const Location& repo) {
             return WorkingTree::rollBackToHead(edited.changes, repo).record;

@@ -10,9 +10,11 @@
 #include "git/branches/Stash.h"
 #include "git/branches/Switching.h"
 #include "git/status/RepoOperation.h"
+#include "platform/tasks/background.h"
 #include "refusal.h"
 #include "remote/SSHConnection.h"
 #include "sound_repository.h"
+#include "support/application.h"
 #include "support/sshd.h"
 
 #include <QFile>
@@ -320,6 +322,7 @@ TEST_F(HeadMoves, AreUndoneAfterACleanUp) {
         for (const auto& step : steps) {
             const HeadMove move = step();
             EXPECT_EQ(repo.git({"for-each-ref", "--format=%(refname)"}), "refs/heads/main\nrefs/heads/side");
+            test::waitFor([] { return backgroundCalls() == 0; });
             repo.git({"gc", "--quiet", "--prune=now"});
             Git::undo(move, location);
             EXPECT_EQ(repo.state(), before);

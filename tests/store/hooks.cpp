@@ -9,6 +9,7 @@
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
+#include "platform/tasks/stop.h"
 #include "store/Viewing.h"
 #include "store/sync/Pushing.h"
 #include "support/sshd.h"

@@ -115,7 +115,7 @@ Workers& workers(Lane lane) {
     return lane == Lane::Work ? work : quiet;
 }
 
-int calls = 0;
+std::atomic<int> calls = 0;
 
 }  // namespace
 
