@@ -19,6 +19,11 @@ for (const picture of Array.from(page.querySelectorAll('img:not([src^="data:"])'
     picture.replaceWith(name);
 }
 for (const folded of page.querySelectorAll('details')) folded.open = true;
+// What is taller than a page would be cut through its words. Where it would get too small to be read it is cut all the same.
+for (const picture of page.querySelectorAll('figure.diagram svg, img')) {
+    const {width, height} = picture.getBoundingClientRect(), fit = 0.9 * pageHeight / height;
+    if (fit < 1 && fit > 0.4) picture.style.cssText += `; width: ${width * fit}px; height: ${height * fit}px`;
+}
 for (const table of page.querySelectorAll('table')) {
     const room = table.parentElement.clientWidth;
     for (let zoom = 1, tries = 0; tries < 8; tries++) {

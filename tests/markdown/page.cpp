@@ -5,6 +5,7 @@
 #include "platform/files/paths.h"
 #include "platform/processes/process.h"
 #include "platform/tasks/error.h"
+#include "support/application.h"
 #include "support/repository.h"
 
 #include <gtest/gtest.h>
@@ -132,6 +133,14 @@ TEST_F(PdfPrinting, WritesWholePages) {
 }
 
 // Chinese fonts draw some characters alike, and whoever searches a text looks for those that were written.
+TEST_F(PdfPrinting, CutsNoDiagramThatFitsOnAPage) {
+    test::application();                           // for its fonts
+    QString steps = "A paragraph.\n\n```mermaid\nflowchart TD\n";
+    for (int i = 0; i < 18; i++) steps += QString("step%1 --> step%2\n").arg(i).arg(i + 1);
+    printToPdf(MarkdownPage{.text = steps + "```\n"}.printable(false), file);
+    EXPECT_EQ(ask("pdftotext", {file, "-"}).split('\f').first().count("step"), 19);
+}
+
 TEST_F(PdfPrinting, NamesTheCharactersOfThePage) {
     const QByteArray line = "手册、户口、车马、金木水火土日月，〈书〉";
     printToPdf(MarkdownPage{.text = "# 手册\n\n" + QString(line)}.printable(false), file);
