@@ -40,15 +40,8 @@ void CanvasPainter::paintBlame(const Row& row, double left) {
     painter.fillRect(QRectF(left + 4, row.top + isFirst, 3, row.height - isFirst),
                      withAlpha(theme.accent, entry.recency * 0.72 + 0.18));
     if (!isFirst) return;
-    const TextLine label(entry.label, font.font, {}, plain);
-    const QRectF column(left, row.top, canvas.blameWidth() - 4, row.height);
-    const bool isCut = 12 + label.width() > column.width();
-    if (isCut) {
-        painter.save();
-        painter.setClipRect(column, Qt::IntersectClip);
-    }
+    const TextLine label(cut(entry.label, font.font, canvas.blameWidth() - 16, Cut::Tail), font.font, {}, plain);
     label.draw(painter, {left + 12, row.top + font.baseline}, entry.recency >= 0.75 ? theme.gutterTextStrong : theme.gutterText);
-    if (isCut) painter.restore();
 }
 
 }  // namespace qorv

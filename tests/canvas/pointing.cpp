@@ -237,6 +237,23 @@ TEST_F(CanvasPointing, BlameIsHoveredAndOpened) {
     EXPECT_GT(canvas->textFrame(Side::right).width(), canvas->paneFrame(Side::right).width() / 2) << "the text keeps its room";
 }
 
+TEST_F(CanvasPointing, BlameThatIsCutTellsSo) {
+    show(numbered(" ", 9), CanvasMode::sideBySide);
+    const auto painted = [&](const QString& label) {
+        LineAnnotations blame(200);
+        blame.entries = {{.label = label}};
+        blame.lines = QList<int>(9, 0);
+        canvas->setAnnotations(std::make_shared<LineAnnotations>(blame));
+        return settle();
+    };
+    const QString name = "2024-05-17 Wolfgang Amadeus Mozart of Salzburg";
+    const QImage whole = painted(name);
+    int letters = 0;
+    while (letters < name.size() && painted(name.first(letters) + u'…') != whole) letters++;
+    EXPECT_GT(letters, 10);
+    EXPECT_LT(letters, name.size());
+}
+
 TEST_F(CanvasPointing, TheCursorTellsWhatLiesBelow) {
     FakeClock clock;
     canvas->setFoldsUnchanged(true);
