@@ -73,6 +73,20 @@ TEST_F(CommitPanels, SaysWhatTheNextCommitTakes) {
     }
 }
 
+TEST_F(CommitPanels, OffersToWriteNoMessageThatGitHas) {
+    repository.commit("First", "a", "1\n");
+    repository.write("a", "2\n");
+    open();
+    Probe panel(View(CommitPanel{.project = project, .columnHeight = 500}).provide(store.get()), {400, 300});
+    const QString offer = "Generate the commit message with AI: set up the command first";
+    EXPECT_TRUE(panel.has(offer));
+    RepoStatus merging = project->status.peek();
+    merging.operation = RepoOperation::merge;
+    project->following.show(merging);
+    panel.settle();
+    EXPECT_FALSE(panel.has(offer));
+}
+
 TEST_F(CommitPanels, CommitsFromTheKeyboard) {
     repository.commit("First", "a", "1\n");
     repository.write("a", "2\n");

@@ -200,7 +200,7 @@ View CommitPanel::messageBox() {
 
 // In a narrow column or large letters first the words of the undo button go, then the keys, then what the menus have too.
 View CommitPanel::buttons() const {
-    const View ask = edition() == Edition::direct
+    const View ask = edition() == Edition::direct && !project->status->operation     // a merge has its message already
         ? View(GenerateMessageButton{.target = MessageGeneration::ForProject{project->id}})
         : nothing;
     const auto row = [&](const View& undo, const View& ask, bool showsKeys) {
