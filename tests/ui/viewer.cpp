@@ -120,6 +120,10 @@ TEST_F(ViewerViews, PicturesStandSideBySide) {
     const auto colorAt = [&](double x) { return panel.picture().pixelColor(int(x), 270); };
     const double left = panel.find("32 × 16").frame().center().x();
     EXPECT_TRUE(test::waitFor([&] { return panel.settle(), colorAt(left) == QColor(Qt::green); }));
+    panel.resize({200, 500});
+    panel.settle();
+    EXPECT_TRUE(panel.has("HEAD")) << "a narrow pane still tells its side";
+    EXPECT_FALSE(panel.has("16 × 16"));
 
     show("new.png", FileChange::Kind::untracked);
     EXPECT_TRUE(seen("Cannot preview this image"));

@@ -74,12 +74,13 @@ View ImagePane::picture(QSizeF room, QSize pixels) {
     return ZStack({checkerboard(), shown}).overlay(zoom, Align::BottomRight);
 }
 
+// In a narrow pane it still says which side this is.
 View ImagePane::caption(QSize pixels) {
-    return HStack({
-        Text(title).font(pt(12), Semibold).color(tint).lines(1),
-        pixels.isEmpty() ? nothing : Text(QString("%1 × %2").arg(pixels.width()).arg(pixels.height())).rigid(),
-        Text(byteCountText(data.size())).rigid(),
-    }).font(pt(11.5), Regular, Design::Rounded).color(chrome().textSecondary);
+    const View name = Text(title).font(pt(12), Semibold).color(tint).lines(1);
+    const View size = pixels.isEmpty() ? nothing : Text(QString("%1 × %2").arg(pixels.width()).arg(pixels.height())).rigid();
+    const View bytes = Text(byteCountText(data.size())).rigid();
+    return FirstThatFits(Qt::Horizontal, {HStack({name, size, bytes}), HStack({name, size}), name})
+        .font(pt(11.5), Regular, Design::Rounded).color(chrome().textSecondary);
 }
 
 }  // namespace qorv
