@@ -46,7 +46,7 @@ class Painter {
         for (int c : outermostFirst(graph.clusters)) drawCluster(drawing, layout.clusters[size_t(c)], space, unit);
         for (size_t i = 0; i < layout.edges.size(); i++) drawEdge(i, graph.edges[i]);
         for (size_t c = 0; c < titles.size(); c++)
-            drawClusterTitle(drawing, titles[c], layout.clusters[c], space, layout.edges, unit);
+            taken.push_back(drawClusterTitle(drawing, titles[c], layout.clusters[c], space, layout.edges, unit));
         for (size_t i = 0; i < boxes.size(); i++) drawClass(i);
         for (size_t i = 0; i < notes.size(); i++) drawNote(drawing, notes[i], layout.nodes[boxes.size() + i]);
         for (size_t i = 0; i < labels.size(); i++) {
@@ -101,8 +101,10 @@ class Painter {
 
     Layered::Graph graph() const {
         Layered::Graph graph{.direction = diagram.direction,
-                             .spacing = {.nodes = 2.5 * unit, .ranks = 2.6 * unit, .edges = 1.2 * unit, .loop = 1.2 * unit},
-                             .nodes = {}, .edges = {}, .clusters = {}};
+                             .spacing = {.nodes = 2.5 * unit, .ranks = 2.6 * unit, .edges = 1.2 * unit, .loop = 2.2 * unit},
+                             .nodes = {},
+                             .edges = {},
+                             .clusters = {}};
         for (size_t i = 0; i < boxes.size(); i++) graph.nodes.push_back({boxes[i].size, diagram.classes[i].space});
         for (size_t i = 0; i < titles.size(); i++) {
             graph.clusters.push_back({diagram.namespaces[i].parent, {}, {titles[i].width, titles[i].height}, 0.9 * unit});
@@ -171,10 +173,12 @@ class Painter {
         const double along = (dx * text.width + dy * text.height) / 2,
                      across = 0.35 * unit + (dy * text.width + dx * text.height) / 2;
         std::vector<QRectF> candidates;
-        for (double distance : {0.5 * unit, 1.5 * unit, 2.5 * unit}) {
-            for (double side : {across, -across}) {
-                const QPointF center = end + (distance + along) * way + side * QPointF(-way.y(), way.x());
-                candidates.push_back({center.x() - text.width / 2, center.y() - text.height / 2, text.width, text.height});
+        for (double beside : {across, across + unit}) {
+            for (double distance : {0.5 * unit, 1.5 * unit, 2.5 * unit, 3.5 * unit, 4.5 * unit}) {
+                for (double side : {beside, -beside}) {
+                    const QPointF center = end + (distance + along) * way + side * QPointF(-way.y(), way.x());
+                    candidates.push_back({center.x() - text.width / 2, center.y() - text.height / 2, text.width, text.height});
+                }
             }
         }
         const auto isFree = [&](const QRectF& candidate) {

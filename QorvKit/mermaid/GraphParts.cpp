@@ -69,15 +69,16 @@ std::optional<double> freeCenter(const QRectF& band, double width, const std::ve
 
 }  // namespace
 
-void drawClusterTitle(Drawing& drawing, const Block& title, const QRectF& box, const Look& look,
-                      const std::vector<Layered::Route>& routes, double unit) {
-    if (title.isEmpty()) return;
+QRectF drawClusterTitle(Drawing& drawing, const Block& title, const QRectF& box, const Look& look,
+                        const std::vector<Layered::Route>& routes, double unit) {
+    if (title.isEmpty()) return {};
     const double top = box.top() + 0.45 * unit, width = title.width + unit;
     const QRectF band(box.left() + 0.9 * unit - 3, top - 1, box.width() - 1.8 * unit + 6, title.height + 2);
     const auto free = freeCenter(band, width, routes);
     const double center = free.value_or(box.center().x());
     if (!free) drawing.ground({center - width / 2, band.top(), width, band.height()}, MermaidRole::background);
     drawing.text(title, center, top, MermaidAlign::middle, look.text.value_or(MermaidRole::text));
+    return {center - title.width / 2, top, title.width, title.height};
 }
 
 Block lineLabel(const Label& label, const Fonts& fonts) { return fonts.block(label, 0.92 * fonts.size, 12.5 * fonts.size); }

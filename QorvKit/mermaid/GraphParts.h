@@ -11,9 +11,9 @@ std::vector<int> outermostFirst(const std::vector<Layered::Cluster>&);         /
 
 Look clusterLook(const Style& = {});
 void drawCluster(Drawing&, const QRectF&, const Look&, double unit);
-// After the lines: where there is no place without one, the title covers them.
-void drawClusterTitle(Drawing&, const Block& title, const QRectF& box, const Look&, const std::vector<Layered::Route>&,
-                      double unit);
+// After the lines: where there is no place without one, the title covers them. Answers where it stands.
+QRectF drawClusterTitle(Drawing&, const Block& title, const QRectF& box, const Look&, const std::vector<Layered::Route>&,
+                        double unit);
 
 // Labels of lines stand on a ground of their own.
 Block lineLabel(const QString&, const Fonts&);

@@ -111,7 +111,8 @@ void Routing::leadThrough(Points& points, size_t at, const std::vector<int>& pat
     points.insert(points.begin() + long(at), {beside(above, before, half), above});
 }
 
-// Each further loop of an item reaches further out; their labels stand in a column beside the last one.
+// They leave an item upright, with room for arrows, and each further one reaches further out. Their labels stand in a column
+// beside the last one.
 std::vector<Route> Routing::loops(const Scope& scope) const {
     struct Loops {
         int count = 0, drawn = 0;
@@ -130,10 +131,11 @@ std::vector<Route> Routing::loops(const Scope& scope) const {
         Loops& own = all[size_t(loop.item)];
         const QPointF at = center(loop.item);
         const double w = places.w[size_t(loop.item)], h = places.h[size_t(loop.item)];
-        const double reach = ++own.drawn * scope.spacing.loop;
-        const double right = at.x() + w / 2 + reach, halfHeight = 0.3 * h + reach / 4;
-        const QPointF start(at.x() + w / 4, at.y());
-        Route route{{start, {right, at.y() - halfHeight}, {right, at.y() + halfHeight}, start}};
+        own.drawn++;
+        const double reach = own.drawn * scope.spacing.loop, right = at.x() + w / 2 + reach;
+        const double halfHeight = 0.3 * h * (1 + 0.4 * (2 * own.drawn - own.count - 1) / own.count);
+        const double bend = right - 0.4 * scope.spacing.loop, top = at.y() - halfHeight, bottom = at.y() + halfHeight;
+        Route route{{{at.x(), top}, {bend, top}, {right, top}, {right, bottom}, {bend, bottom}, {at.x(), bottom}}};
         if (loop.label) {
             const QSizeF size = labelSize(loop);
             const double beside = at.x() + w / 2 + own.count * scope.spacing.loop + labelGap;

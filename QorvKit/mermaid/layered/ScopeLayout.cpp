@@ -151,7 +151,7 @@ class Run {
             if (count[i] == 0) continue;
             const double loops = count[i] * scope.spacing.loop;
             places.loopRoom[i] = loops + labelWidth[i] + scope.spacing.nodes / 4;
-            neededHeight[i] = std::max({places.h[i], labels[i], 0.6 * places.h[i] + loops / 2});
+            neededHeight[i] = std::max(places.h[i], labels[i]);
         }
     }
 
