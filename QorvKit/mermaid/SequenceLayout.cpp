@@ -148,7 +148,8 @@ class Placing {
 
     void place(const Message& message) {
         const Block& text = layout.texts[event];
-        const double y = next + 0.8 * unit + text.height + (text.height > 0 ? 0.3 * unit : 0);
+        const double above = text.height > 0 ? text.height + 0.3 * unit : isNumbered ? 0.7 * unit : 0;
+        const double y = next + 0.8 * unit + above;
         const double from = layout.x[size_t(message.from)], to = layout.x[size_t(message.to)];
         const double own = message.from == message.to ? loopReach(event) + 0.6 * unit : 0;
         widenBlocks(std::min(from, to) - barWidth * unit, std::max(from, to) + barWidth * unit + own);
@@ -206,7 +207,7 @@ class Placing {
         next = last = y + layout.texts[event].height + 0.3 * unit;
     }
 
-    void place(const Numbering&) {}
+    void place(const Numbering& numbering) { isNumbered = numbering.isOn; }
 
     void place(const BlockEnd&) {
         next = last = next + 0.6 * unit;
@@ -235,6 +236,7 @@ class Placing {
     const double unit;
     Layout layout;
     size_t event = 0;                              // the one that is being placed
+    bool isNumbered = false;                       // then numbers need room where messages have no text
     double next = 0, last = 0;
     std::vector<std::vector<double>> bars;         // open ones of each participant: their tops
     std::vector<OpenBlock> open;
