@@ -274,7 +274,7 @@ class Reader {
         if (!openSpaces.empty()) owner.space = openSpaces.back();
         QStringView rest = trim(reference->rest);
         if (const auto label = dropPrefix(u"[", rest)) {
-            const auto parts = splitFirst(*label, u']');
+            const auto parts = splitLabel(*label, u']');
             if (!parts) fail("expected `]` after the label", line);
             owner.label = unquoted(parts->first).toString();
             rest = trim(parts->second);
@@ -327,8 +327,13 @@ class Reader {
             const auto reference = readReference(head);
             if (!reference || !trim(reference->rest).isEmpty()) fail("unknown statement `" + text.toString() + "`", line);
             const int at = indexOf(reference->id, reference->generic);
-            if (const auto name = dropPrefix(u"::", tail)) diagram.classes[size_t(at)].classes.append(trim(*name).toString());
-            else addMember(at, tail);
+            if (const auto styled = dropPrefix(u"::", tail)) {
+                const auto [name, rest] = splitWord(trim(*styled));
+                if (!rest.isEmpty()) fail("unexpected `" + rest.toString() + "` after the class", line);
+                diagram.classes[size_t(at)].classes.append(name.toString());
+            } else {
+                addMember(at, tail);
+            }
             return;
         }
         QStringView from = trim(head.first(middle)), to = trim(head.sliced(middle + 2));

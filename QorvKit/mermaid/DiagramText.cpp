@@ -142,6 +142,14 @@ std::optional<Parts> splitFirst(QStringView text, QChar separator) {
     return at < 0 ? std::nullopt : std::optional(Parts(text.first(at), text.sliced(at + 1)));
 }
 
+std::optional<Parts> splitLabel(QStringView text, QChar end) {
+    const qsizetype quote = text.indexOf(u'"'), behind = quote < 0 ? 0 : text.indexOf(u'"', quote + 1) + 1;
+    const qsizetype at = text.indexOf(end, behind);
+    const auto isBlank = [&](qsizetype from, qsizetype to) { return trim(text.sliced(from, to - from)).isEmpty(); };
+    const bool isQuoted = behind > 0 && at >= 0 && isBlank(0, quote) && isBlank(behind, at);
+    return isQuoted ? std::optional(Parts(text.first(at), text.sliced(at + 1))) : splitFirst(text, end);
+}
+
 std::optional<Parts> splitLast(QStringView text, QChar separator) {
     const qsizetype at = text.lastIndexOf(separator);
     return at < 0 ? std::nullopt : std::optional(Parts(text.first(at), text.sliced(at + 1)));

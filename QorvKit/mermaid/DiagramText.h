@@ -44,6 +44,7 @@ std::optional<qint64> parseUnsigned(QStringView);
 using Parts = std::pair<QStringView, QStringView>;
 std::optional<Parts> splitFirst(QStringView, QChar);           // around the first such character
 std::optional<Parts> splitLast(QStringView, QChar);
+std::optional<Parts> splitLabel(QStringView, QChar end);           // quotes around the label may hold its end, too
 Parts splitWord(QStringView);                      // the first word, and the rest, trimmed
 std::optional<QStringView> dropPrefix(QStringView prefix, QStringView text);
 std::optional<QStringView> dropSuffix(QStringView suffix, QStringView text);

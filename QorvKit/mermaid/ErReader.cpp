@@ -113,7 +113,7 @@ class Reader {
         Entity& entity = model.entities[size_t(at)];
         text = trim(text);
         if (const auto alias = dropPrefix(u"[", text)) {
-            const auto parts = splitFirst(*alias, u']');
+            const auto parts = splitLabel(*alias, u']');
             if (!parts) fail("expected `]` after the alias", line);
             entity.name = unquoted(parts->first).toString();
             text = trim(parts->second);

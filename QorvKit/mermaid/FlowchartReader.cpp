@@ -384,10 +384,10 @@ class Reader {
         }
         skipBlanks();
         if (!skip(u"|")) return link;
-        const qsizetype end = text.indexOf(u'|', at);
-        if (end < 0) fail("unclosed `|` label", line);
-        link.label = trim(QStringView(text).sliced(at, end - at)).toString();
-        at = end + 1;
+        const auto parts = splitLabel(QStringView(text).sliced(at), u'|');
+        if (!parts) fail("unclosed `|` label", line);
+        link.label = trim(parts->first).toString();
+        at += parts->first.size() + 1;
         return link;
     }
 

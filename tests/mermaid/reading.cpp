@@ -146,6 +146,7 @@ TEST(FlowchartReader, KnowsAllLinks) {
         EXPECT_EQ(link.length, one.length);
         EXPECT_EQ(link.label, one.text.contains("yes") ? plainLabel(u"yes") : Label());
     }
+    EXPECT_EQ(chart("LR\nA -->| \"yes | no\" | B").links[0].label, plainLabel(u"yes | no"));
 }
 
 TEST(FlowchartReader, KnowsAllShapes) {
@@ -215,6 +216,7 @@ TEST(Diagram, NamesTheLineOfEachFaultInOtherKinds) {
         {"classDiagram\nA ---> B", at(2, "expected a class, found `-> B`")},
         {"classDiagram\nA B", at(2, "unknown statement `A B`")},
         {"classDiagram\nclass A;", at(2, "unexpected `;` after the class")},
+        {"classDiagram\nA:::hot --> B", at(2, "unexpected `--> B` after the class")},
         {"classDiagram\ndirection", at(2, "unknown direction ``")},
         {"stateDiagram-v2\nstate X <<loop>>", at(2, "unknown kind of state `<<loop>>`")},
         {"stateDiagram-v2\n--", at(2, "`--` outside a composite state")},
@@ -250,7 +252,7 @@ TEST(Diagram, NamesTheLineOfEachFaultInOtherKinds) {
 TEST(ClassReader, KnowsMembersAndRelations) {
     const ClassDiagram::Diagram read = ClassDiagram::read(prepared(uR"(classDiagram
 A "1" *--o "0..*" B : has
-class A["Long name"]:::hot {
+class A["Long [name]"]:::hot {
   <<interface>>
   +List~int~ items$
   #run(Map~K,V~ all, int b)* List~List~int~~
@@ -263,10 +265,11 @@ namespace N["Title"] {
 }
 namespace N {
   class D
-})").lines);
+})")
+                                                              .lines);
     const ClassDiagram::Class& a = read.classes[0];
     using Member = ClassDiagram::Member;
-    EXPECT_EQ(a.label, "Long name");
+    EXPECT_EQ(a.label, "Long [name]");
     EXPECT_EQ(a.annotations, QStringList("interface"));
     EXPECT_EQ(a.attributes, (std::vector<Member>{{"+List<int> items", false, true}, {"int late"}}));
     EXPECT_EQ(a.methods, (std::vector<Member>{{"#run(Map<K,V> all, int b) : List<List<int>>", true, false}, {"~inner()"}}));
