@@ -143,10 +143,13 @@ std::optional<Parts> splitFirst(QStringView text, QChar separator) {
 }
 
 std::optional<Parts> splitLabel(QStringView text, QChar end) {
-    const qsizetype quote = text.indexOf(u'"'), behind = quote < 0 ? 0 : text.indexOf(u'"', quote + 1) + 1;
-    const qsizetype at = text.indexOf(end, behind);
-    const auto isBlank = [&](qsizetype from, qsizetype to) { return trim(text.sliced(from, to - from)).isEmpty(); };
-    const bool isQuoted = behind > 0 && at >= 0 && isBlank(0, quote) && isBlank(behind, at);
+    const auto skipWhite = [&](qsizetype at) {
+        while (at < text.size() && isWhite(text[at].unicode())) at++;
+        return at;
+    };
+    const qsizetype quote = skipWhite(0), close = text.sliced(quote).startsWith(u'"') ? text.indexOf(u'"', quote + 1) : -1;
+    const qsizetype at = close < 0 ? -1 : skipWhite(close + 1);
+    const bool isQuoted = at >= 0 && text.sliced(at).startsWith(end);
     return isQuoted ? std::optional(Parts(text.first(at), text.sliced(at + 1))) : splitFirst(text, end);
 }
 
