@@ -99,9 +99,9 @@ TEST(Charts, HaveShortLinesThatCrossLittle) {
         int crossings;
         double length;
     };
-    const Measured before[] = {{"bank", 0, 409},      {"chinese", 0, 799}, {"cloud", 1, 2202},    {"connection", 0, 1572},
-                               {"keyboard", 0, 963},  {"layers", 1, 2302}, {"namespaces", 0, 687}, {"pipeline", 0, 3263},
-                               {"schema", 1, 3095},   {"shapes", 0, 948}};
+    const Measured before[] = {{"bank", 0, 409},     {"chinese", 0, 799},    {"cloud", 1, 2202},     {"connection", 0, 1572},
+                               {"keyboard", 0, 963}, {"layers", 1, 2302},    {"namespaces", 0, 687}, {"pipeline", 0, 3263},
+                               {"schema", 1, 3095},  {"shapes", 0, 948},     {"stages", 0, 1958}};
     for (const auto& [chart, mostCrossings, usualLength] : before) {
         SCOPED_TRACE(chart);
         const std::vector<Points> lines = linesOf(drawn(chart + ".mmd"));

@@ -12,6 +12,7 @@ namespace {
 
 constexpr int mostSweeps = 24, vainSweeps = 4, mostExchanges = 8;
 constexpr int mostWork = 2'000'000;                // sweeps times places
+constexpr int mostToMove = 5000;                   // places beside clusters
 
 void note(const std::vector<int>& layer, std::vector<int>& positions) {
     for (size_t i = 0; i < layer.size(); i++) positions[size_t(layer[i])] = int(i);
@@ -194,7 +195,66 @@ Layers Ordering::bordered(const Order& order, const std::vector<int>& firstBorde
     for (size_t rank = 0; rank < order.layers.size(); rank++) {
         result.push_back(sorted(order.layers[rank], int(rank), values, order.clusterPlaces, &firstBorders));
     }
-    return result;
+    return clusters.empty() || places.count() > mostToMove ? result : besideClusters(std::move(result));
+}
+
+// So far the boxes of clusters did not count: a line could go through one and back, to a place behind it.
+Layers Ordering::besideClusters(Layers best) const {
+    Layers layers = best;
+    std::vector<int> positions = positionsIn(layers, places.count());
+    qint64 fewest = crossings(layers, positions);
+    for (int pass = 0, improved = 0; pass < mostExchanges && pass < improved + 2; pass++) {
+        const bool downwards = pass % 2 == 0;
+        for (size_t i = 0; i < layers.size(); i++) {
+            leaveClusters(layers[downwards ? i : layers.size() - 1 - i], positions, downwards);
+        }
+        const qint64 count = crossings(layers, positions);
+        if (count >= fewest) continue;
+        fewest = count;
+        best = layers;
+        improved = pass + 1;
+    }
+    return best;
+}
+
+// Moves places to the other side of the cluster next to them. A long line moves step by step, each place to where the one
+// before it went.
+void Ordering::leaveClusters(std::vector<int>& layer, std::vector<int>& positions, bool downwards) const {
+    const auto crossesLess = [&](int place, auto from, auto to, bool isLeft) {
+        qint64 above = 0, below = 0;
+        for (; from != to; ++from) {
+            const int left = isLeft ? place : *from, right = isLeft ? *from : place;
+            const Crossings up = crossingsOf(places.up[size_t(left)], places.up[size_t(right)], positions);
+            const Crossings down = crossingsOf(places.down[size_t(left)], places.down[size_t(right)], positions);
+            above += up.now - up.then;
+            below += down.now - down.then;
+        }
+        return above + below > 0 || (above + below == 0 && (downwards ? above : below) > 0);
+    };
+    const auto isSibling = [&](int border, int place) {
+        return clusters[size_t(places.group[size_t(border)])].parent == places.group[size_t(place)];
+    };
+    const std::vector<int> before = layer;
+    for (int place : before) {
+        if (places.isBorder(place)) continue;
+        const auto at = layer.begin() + positions[size_t(place)];
+        const bool isAtLeft = at + 1 != layer.end() && places.kind[size_t(*(at + 1))] == Places::leftBorder;
+        const bool isAtRight = at != layer.begin() && places.kind[size_t(*(at - 1))] == Places::rightBorder;
+        if (isAtLeft && isSibling(*(at + 1), place)) {
+            const auto end = layer.begin() + positions[size_t(*(at + 1) + 1)] + 1;
+            if (crossesLess(place, at + 1, end, true)) {
+                std::rotate(at, at + 1, end);
+                note(layer, positions);
+                continue;
+            }
+        }
+        if (isAtRight && isSibling(*(at - 1), place)) {
+            const auto begin = layer.begin() + positions[size_t(*(at - 1) - 1)];
+            if (!crossesLess(place, begin, at, false)) continue;
+            std::rotate(begin, at, at + 1);
+            note(layer, positions);
+        }
+    }
 }
 
 // Counts with a tree of sums over the lower layer, after Barth, Jünger and Mutzel ("Simple and efficient bilayer cross

@@ -32,6 +32,8 @@ class Ordering {
     void sweep(Layers&, std::vector<int>& positions, const std::vector<double>& clusterPlaces, bool downwards, bool swapsEqual);
     void exchangeNeighbors(Layers&, std::vector<int>& positions, bool swapsEqual) const;
     bool exchangeNeighbors(std::vector<int>& layer, std::vector<int>& positions, bool swapsEqual) const;
+    Layers besideClusters(Layers) const;
+    void leaveClusters(std::vector<int>& layer, std::vector<int>& positions, bool downwards) const;
 
     const Places& places;
     const std::vector<Cluster>& clusters;
