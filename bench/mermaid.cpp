@@ -9,6 +9,7 @@
 
 #include <QGuiApplication>
 #include <QPainter>
+#include <QThread>
 
 #include <random>
 
@@ -42,10 +43,13 @@ void paint(benchmark::State& state) {
     QImage screen(1600, 1200, QImage::Format_ARGB32_Premultiplied);
     QPainter painter(&screen);
     const Figure figure = MermaidRender::figure(diagram);
-    for (auto _ : state) {
-        const bool isFirst = state.range(0) == 0;  // else from the picture that it keeps
-        (isFirst ? MermaidRender::figure(diagram) : figure).paint(painter, {Qt::black, Qt::gray, Qt::white, Qt::blue, false});
+    const FigureColours colours = {Qt::black, Qt::gray, Qt::white, Qt::blue, false};
+    for (int turn = 0; turn < 100; turn++) {       // until it has its picture
+        figure.paint(painter, colours);
+        QThread::msleep(1);
+        QCoreApplication::processEvents();
     }
+    for (auto _ : state) (state.range(0) == 0 ? MermaidRender::figure(diagram) : figure).paint(painter, colours);
 }
 BENCHMARK(paint)->ArgName("again")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 

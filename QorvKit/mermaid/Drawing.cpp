@@ -228,12 +228,16 @@ void Drawing::title(const std::optional<QString>& title, const Fonts& fonts) {
 QRectF Drawing::bounds() const {
     Extent extent;
     for (const MermaidShape& shape : shapes) {
-        Extent own;
-        std::visit(Measuring{own}, shape.geometry);
-        const double around = shape.stroke.isNone() ? 0 : shape.strokeWidth / 2;
-        if (!own.isEmpty()) extent.add(own.rect().adjusted(-around, -around, around, around));
+        if (const auto own = boundsOf(shape)) extent.add(*own);
     }
     return extent.rect();
+}
+
+std::optional<QRectF> boundsOf(const MermaidShape& shape) {
+    Extent own;
+    std::visit(Measuring{own}, shape.geometry);
+    const double around = shape.stroke.isNone() ? 0 : shape.strokeWidth / 2;
+    return own.isEmpty() ? std::nullopt : std::optional(own.rect().adjusted(-around, -around, around, around));
 }
 
 MermaidDiagram Drawing::framed() && {

@@ -56,6 +56,7 @@ class Drawing {
     std::vector<std::pair<QRectF, MermaidPaint>> groups;
 };
 
+std::optional<QRectF> boundsOf(const MermaidShape&);              // with its outline
 std::optional<MermaidPaint> textPaintOn(const MermaidPaint& fill);     // readable on a colour of the author's; none on a role's
 
 }  // namespace qorv::Mermaid

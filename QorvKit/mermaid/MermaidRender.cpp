@@ -1,12 +1,18 @@
 #include "mermaid/MermaidRender.h"
 
+#include "mermaid/Drawing.h"
 #include "platform/drawing/fonts.h"
 #include "platform/drawing/pixels.h"
 #include "platform/drawing/shapes.h"
+#include "platform/tasks/background.h"
+#include "platform/tasks/job.h"
+
+#include <QPaintEngine>
 
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <utility>
 
 namespace qorv::MermaidRender {
 
@@ -105,45 +111,70 @@ class Painter {
     const double scale;
 };
 
+// A diagram is often taller than its window.
+QRectF seenPart(const QPainter& painter) {
+    const QPaintEngine* engine = painter.paintEngine();
+    const QRect changed = engine->systemClip().boundingRect();
+    const QRect all(0, 0, engine->paintDevice()->width(), engine->paintDevice()->height());
+    return painter.deviceTransform().inverted().mapRect(QRectF(changed.isEmpty() ? all : changed)).adjusted(-2, -2, 2, 2);
+}
+
 void paintShapes(QPainter& painter, const MermaidShapes& shapes, const FigureColours& colours) {
     const MermaidTheme theme = MermaidRender::theme(colours);
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     Painter shapePainter(painter, theme);
-    for (const MermaidShape& shape : shapes) shapePainter.draw(shape);
+    const QRectF seen = seenPart(painter);
+    for (const MermaidShape& shape : shapes) {
+        const auto bounds = Mermaid::boundsOf(shape);
+        if (bounds && bounds->intersects(seen)) shapePainter.draw(shape);
+    }
     painter.restore();
 }
 
-// Painting many shapes takes longer than a frame, so the last picture is kept.
-class Picture {
+// Painting many shapes takes as long as a frame may, so the last picture is kept. A worker makes it, and only once a diagram is
+// shown again: while somebody types in one, each key makes another.
+class Picture : public std::enable_shared_from_this<Picture> {
    public:
-    explicit Picture(const MermaidDiagram& diagram) : diagram(diagram) {}
+    explicit Picture(const MermaidDiagram& diagram) : diagram(std::make_shared<const MermaidDiagram>(diagram)) {}
 
     void paint(QPainter& painter, const FigureColours& colours) {
         const auto grid = PixelGrid::below(painter);
-        const QSizeF pixels = grid ? QSizeF(diagram.width, diagram.height) * grid->scale : QSizeF();
-        if (diagram.shapes.size() < manyShapes || !grid || pixels.width() * pixels.height() > mostPixels) {
-            return paintShapes(painter, diagram.shapes, colours);
-        }
-        if (image.isNull() || scale != grid->scale || !(drawnIn == colours)) {
-            scale = grid->scale;
-            drawnIn = colours;
-            image = emptyPicture({int(std::ceil(pixels.width())), int(std::ceil(pixels.height()))});
-            QPainter onImage(&image);
-            onImage.scale(scale, scale);
-            paintShapes(onImage, diagram.shapes, colours);
-        }
-        grid->copy(painter, grid->at(QPointF()), image);
+        const Look look{grid ? grid->scale : 0, colours};
+        if (!image.isNull() && look == paintedIn) return grid->copy(painter, grid->at(QPointF()), image);
+        paintShapes(painter, diagram->shapes, colours);
+        const bool isShownAgain = std::exchange(shownIn, look) == look;
+        const double pixels = diagram->width * diagram->height * look.scale * look.scale;
+        if (!grid || !isShownAgain || painting.running() || diagram->shapes.size() < manyShapes || pixels > mostPixels) return;
+        painting = spawn(weak_from_this(), [this, look]() -> Task<> {
+            image = co_await background([diagram = diagram, look] { return painted(*diagram, look); });
+            paintedIn = look;
+        });
     }
 
    private:
     static constexpr size_t manyShapes = 40;
     static constexpr double mostPixels = 8e6;
 
-    const MermaidDiagram diagram;
+    struct Look {
+        double scale = 0;
+        FigureColours colours;
+        bool operator==(const Look&) const = default;
+    };
+
+    static QImage painted(const MermaidDiagram& diagram, const Look& look) {
+        const QSizeF size = QSizeF(diagram.width, diagram.height) * look.scale;
+        QImage image = emptyPicture({int(std::ceil(size.width())), int(std::ceil(size.height()))});
+        QPainter painter(&image);
+        painter.scale(look.scale, look.scale);
+        paintShapes(painter, diagram.shapes, look.colours);
+        return image;
+    }
+
+    const std::shared_ptr<const MermaidDiagram> diagram;
+    Look shownIn, paintedIn;
     QImage image;
-    double scale = 0;
-    FigureColours drawnIn;
+    Job painting;
 };
 
 }  // namespace
