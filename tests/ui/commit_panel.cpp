@@ -5,6 +5,7 @@
 
 #include "model/ChangeList.h"
 #include "support/repository.h"
+#include "ui/changes/ChangesList.h"
 #include "ui/changes/CommitPanel.h"
 #include "ui/changes/StopCommitButton.h"
 
@@ -85,6 +86,16 @@ TEST_F(CommitPanels, OffersToWriteNoMessageThatGitHas) {
     project->following.show(merging);
     panel.settle();
     EXPECT_FALSE(panel.has(offer));
+}
+
+TEST_F(CommitPanels, StayWholeWhereThereIsNoRoomForTheList) {
+    repository.commit("First", "a", "1\n");
+    for (int i = 0; i < 20; i++) repository.write(QString("file %1").arg(i), "1\n");
+    open();
+    project->messageBox.purpose.set(MessageBox::Purpose{.message = "First"});
+    const QRectF room(0, 0, 200, 110);
+    Probe panel(View(ChangesList{.project = project}).provide(store.get()), room.size());
+    for (const char* part : {"Amend Commit", "More ways to commit"}) EXPECT_TRUE(room.contains(panel.find(part).frame())) << part;
 }
 
 TEST_F(CommitPanels, CommitsFromTheKeyboard) {

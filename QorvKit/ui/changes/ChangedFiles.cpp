@@ -36,11 +36,11 @@ View ChangedFiles::body() {
     const auto& changes = shown.of.changes();
     const Binding<QString> text([project = project, list = list] { return list->asked->filter; },
                                 [project = project](const QString& part) { project->filterFiles(part); });
-    return VStack({.spacing = 0}, {
-        LongListFilter{.count = changes.size(), .text = text, .focusRows = [this] { store->focusList(); }},
-        // An empty list has the keyboard, too: whoever has gone there types into no text that he has left.
-        ZStack({rows(shown.rows), changes.isEmpty() ? whenEmpty : shown.rows.isEmpty() ? noFilesMatch() : nothing}),
-    }).background(SelectionFollower{.project = project, .selection = selection, .onSelect = onSelect}.id(project->id));
+    // An empty list has the keyboard, too: whoever has gone there types into no text that he has left.
+    const View note = changes.isEmpty() ? whenEmpty : shown.rows.isEmpty() ? noFilesMatch() : nothing;
+    return filteredRows({.count = changes.size(), .text = text, .focusRows = [this] { store->focusList(); }},
+                        ZStack({rows(shown.rows), note}))
+        .background(SelectionFollower{.project = project, .selection = selection, .onSelect = onSelect}.id(project->id));
 }
 
 FolderRows ChangedFiles::folders() const { return {project, *list, selection}; }

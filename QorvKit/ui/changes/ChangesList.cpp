@@ -37,7 +37,7 @@ View ChangesList::filesAndComposer(QSizeF room) {
     const bool hasComposer = canHaveCommit(*project) || project->messageBox.isBeingWritten;
     const bool across = store->settings.regions.layout == WindowLayout::Preset::listTop;
     const CommitPanel composer{.project = project, .columnHeight = room.height(), .across = across, .rowWidth = room.width()};
-    const Views parts{files().expand(), hasComposer ? View(composer).id(project->id) : nothing};
+    const Views parts{files().expand(), hasComposer ? View(composer).id(project->id).priority(1) : nothing};
     return across ? HStack({.spacing = 0}, parts) : VStack({.spacing = 0}, parts);
 }
 

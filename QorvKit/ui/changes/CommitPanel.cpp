@@ -195,16 +195,17 @@ View CommitPanel::messageBox() {
     }).background(c.chip, 8).border(project->messageBox.isBeingWritten ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8)
         .onClick([this] { Committing::revealChanges(*store); }).label({});
     if (across) return box.frame({}).expand();
-    return box.frame({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
+    return box.atMost({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
 }
 
-// In a narrow column or large letters first the words of the undo button go, then the keys, then what the menus have too.
+// In a narrow column or large letters first the words of the undo button go, then the keys, then what the menus have too, and at
+// last the end of "Amend".
 View CommitPanel::buttons() const {
     const View ask = edition() == Edition::direct && !project->status->operation     // a merge has its message already
         ? View(GenerateMessageButton{.target = MessageGeneration::ForProject{project->id}})
         : nothing;
-    const auto row = [&](const View& undo, const View& ask, bool showsKeys) {
-        return HStack({amendSwitch(), undo, Spacer(4), ask, View(StopCommitButton{.projects = {project}}), View(CommitButton{
+    const auto row = [&](const View& undo, const View& ask, bool showsKeys, const View& amend) {
+        return HStack({amend, undo, Spacer(4), ask, View(StopCommitButton{.projects = {project}}), View(CommitButton{
             .project = project,
             .action = [this] { Committing::commit(*store); },
             .pushAlso = [kept = &*store] { Pushing::commitAndPush(*kept); },
@@ -212,12 +213,13 @@ View CommitPanel::buttons() const {
             .showsKeys = showsKeys,
         })});
     };
+    const View amend = amendSwitch(), whole = amend.rigid();
     return FirstThatFits(Qt::Horizontal, {
-        row(undoButton(true), ask, true),
-        row(undoButton(false), ask, true),
-        row(undoButton(false), ask, false),
-        row(nothing, ask, false),
-        row(nothing, nothing, false),
+        row(undoButton(true), ask, true, whole),
+        row(undoButton(false), ask, true, whole),
+        row(undoButton(false), ask, false, whole),
+        row(nothing, ask, false, whole),
+        row(nothing, nothing, false, amend),
     });
 }
 
@@ -230,7 +232,7 @@ View CommitPanel::amendSwitch() const {
         .size = 11.5,
         .color = chrome().textSecondary,
         .action = [this] { Amending::setAmend(*store, !project->messageBox.amends(), project.get()); },
-    }.rigid().padding({.left = 4})
+    }.lines(1).padding({.left = 4})
         .toolTip(say("Replace the last commit with this one: its changes plus the ticked files, with this message",
                      "用这次提交替换上一次提交：保留它的改动，加上勾选的文件，并使用这里的提交说明"));
 }

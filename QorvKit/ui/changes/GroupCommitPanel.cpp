@@ -149,7 +149,7 @@ View GroupCommitPanel::messageBox() {
         }).padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
     }).background(c.chip, 8).border(list->isMessageBeingWritten ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8)
         .onClick([this] { Committing::revealChanges(*store); })
-        .frame({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
+        .atMost({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
 }
 
 }  // namespace qorv

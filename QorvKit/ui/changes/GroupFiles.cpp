@@ -42,10 +42,10 @@ bool hasChanges(const ChangeRow& row) {
 
 View GroupFiles::body() {
     const GroupShown& shown = list->listed();
-    return VStack({.spacing = 0}, {
-        LongListFilter{.count = shown.count(), .text = store->groupFilter, .focusRows = [this] { store->focusList(); }},
-        ZStack({rows(), !shown.rows.isEmpty() ? nothing : shown.count() > 0 ? noFilesMatch() : emptyState()}),
-    }).background(GroupFollower{});
+    const View note = !shown.rows.isEmpty() ? nothing : shown.count() > 0 ? noFilesMatch() : emptyState();
+    return filteredRows({.count = shown.count(), .text = store->groupFilter, .focusRows = [this] { store->focusList(); }},
+                        ZStack({rows(), note}))
+        .background(GroupFollower{});
 }
 
 View GroupFiles::rows() {

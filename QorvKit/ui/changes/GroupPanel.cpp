@@ -52,7 +52,7 @@ View GroupPanel::body() {
             const bool hasComposer = list->listed().count() > 0 || list->isMessageBeingWritten;
             return VStack({.spacing = 0}, {
                 View(GroupFiles{.list = list}).expand(),
-                hasComposer ? View(GroupCommitPanel{.list = list, .columnHeight = room.height()}) : nothing,
+                hasComposer ? View(GroupCommitPanel{.list = list, .columnHeight = room.height()}).priority(1) : nothing,
             });
         }).expand(),
     }).background(c.panel);

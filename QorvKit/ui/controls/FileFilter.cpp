@@ -6,6 +6,8 @@
 
 namespace qorv {
 
+using namespace view;
+
 View FileFilter::body() {
     return inBox({.text = text,
                   .placeholder = say("Filter files", "筛选文件"),
@@ -16,10 +18,15 @@ View FileFilter::body() {
 
 View LongListFilter::body() {
     constexpr int mostWithout = 8;
-    if (text.get().isEmpty() && count <= mostWithout && !*isBeingWritten) return view::nothing;
+    if (text.get().isEmpty() && count <= mostWithout && !*isBeingWritten) return nothing;
     const auto follow = [this](bool has) { *isBeingWritten = has; };
     return View(FileFilter{.text = text, .focusRows = focusRows, .onFocusChange = follow})
         .padding({.left = 8, .top = 8, .right = 8, .bottom = 2});
+}
+
+View filteredRows(LongListFilter filter, View rows) {
+    return VStack({.spacing = 0}, {std::move(filter), std::move(rows)})
+        .limits({.minHeight = 0, .maxHeight = unbounded, .align = Align::Top}).clip();
 }
 
 View noFilesMatch() { return EmptyListState("line.3.horizontal.decrease.circle", say("No files match", "没有匹配的文件")); }

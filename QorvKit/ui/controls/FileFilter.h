@@ -26,6 +26,9 @@ struct LongListFilter : Component {
     View body();
 };
 
+// Rows below their filter. In a low window they give way, so that one can still commit.
+View filteredRows(LongListFilter filter, View rows);
+
 View noFilesMatch();
 
 }  // namespace qorv
