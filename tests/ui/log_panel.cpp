@@ -186,6 +186,18 @@ TEST_F(Log, SharesTheDetailsBetweenMessageAndFiles) {
     }
 }
 
+TEST_F(Log, KeepsTheDetailsBelowTheCommitsInALowPanel) {
+    Probe probe(panel(), {240, 400});
+    ASSERT_TRUE(waitFor([&] { return probe.settle(), probe.has("Mend 🐛 the log") && probe.has("Files"); }));
+    for (double height = 400; height >= 100; height -= 10) {
+        probe.resize({240, height});
+        probe.settle();
+        if (!probe.has("Files")) continue;
+        EXPECT_GT(probe.find("Files").frame().top(), probe.find("Mend 🐛 the log").frame().bottom()) << height;
+    }
+    EXPECT_FALSE(probe.has("Files"));
+}
+
 TEST_F(Log, MakesNoMessageHigherThanItsText) {
     Probe probe(panel(), {420, 700});
     ASSERT_TRUE(waitFor([&] { return probe.settle(), probe.has("two.txt") || project->log.details.peek(); }));

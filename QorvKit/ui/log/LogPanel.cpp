@@ -222,7 +222,8 @@ Views LogPanel::detailsBelow(QSizeF size) {
         .range = {least, most},
         .onDoubleClick = [this] { store->settings.history.logDetailsHeight.set({}); },
     };
-    return {handle, View(CommitDetail{.project = project, .height = height}).frame({.height = height})};
+    if (height < len(64)) return {};               // nothing of them could be read
+    return {handle, View(CommitDetail{.project = project, .height = height}).frame({.height = height}, Align::Top).clip()};
 }
 
 static constexpr double leastDetailsWidth = 300;
