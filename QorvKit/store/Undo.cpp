@@ -28,9 +28,13 @@ using WorkingTree::Record;
 
 bool isOfIndexOnly(const Record& record) { return record.index && record.entries.isEmpty(); }
 
-QList<Location> repositoriesOf(const UndoItem& item) {
+// A record of files outside the working tree, such as `.git/info/exclude`, has their folder for its root.
+QList<Location> repositoriesOf(const UndoItem& item, const AppStore& store) {
     QList<Location> all;
-    for (const auto& part : item.parts) all.append(part.record.root);
+    for (const auto& part : item.parts) {
+        const Project* project = store.project(part.projectID);
+        all.append(project ? project->url : part.record.root);
+    }
     return all;
 }
 
@@ -97,8 +101,8 @@ static std::optional<QString> longWork(const QList<Location>& repositories) {
 }
 
 // What Git did is undone by an activity, and there is only one at a time.
-static std::optional<QString> whatPreventsUndo(const UndoItem& item) {
-    if (!item.repository) return longWork(repositoriesOf(item));
+static std::optional<QString> whatPreventsUndo(const UndoItem& item, const AppStore& store) {
+    if (!item.repository) return longWork(repositoriesOf(item, store));
     const auto& running = RepositoryWork::of(*item.repository)->activity.peek();
     return running ? std::optional(running->pleaseWait()) : longWork({*item.repository});
 }
@@ -217,7 +221,7 @@ const UndoItem* nextUndo(const AppStore& store) {
 }
 
 QString summaryWithPlace(const AppStore& store, const UndoItem& item) {
-    const QList<Location> places = item.repository ? QList{*item.repository} : repositoriesOf(item);
+    const QList<Location> places = item.repository ? QList{*item.repository} : repositoriesOf(item, store);
     const Project* shown = store.selectedProject();
     if (places.isEmpty() || (shown && places.contains(shown->url))) return item.summary;
     QStringList names;
@@ -252,7 +256,7 @@ void undo(AppStore& store, const QUuid& id) {
     if (found == store.undoStack.end()) return;
     const UndoItem item = *found;
     // The button stays: some items last no longer than it.
-    if (const auto reason = whatPreventsUndo(item)) return store.showToast(*reason, undoButton(store, id));
+    if (const auto reason = whatPreventsUndo(item, store)) return store.showToast(*reason, undoButton(store, id));
     if (store.toastAction.peek() && store.toastAction.peek()->undoes == id) store.dismissToast();
     if (item.takeBack) {
         if (item.takeBack()) store.undoStack.removeIf([&](const UndoItem& other) { return other.id == id; });
@@ -260,7 +264,7 @@ void undo(AppStore& store, const QUuid& id) {
     }
     store.undoStack.removeIf([&](const UndoItem& other) { return other.id == id; });
     edit(store, [&store, item]() -> Task<> {
-        const auto alone = co_await RepositoryWork::enter(repositoriesOf(item));
+        const auto alone = co_await RepositoryWork::enter(repositoriesOf(item, store));
         if (store.viewer->typed->save() == TextState::refused) co_return store.undoStack.append(item);
         co_await takeBack(store, item);
     });
@@ -289,7 +293,7 @@ static Task<> takeBack(AppStore& store, UndoItem item) {
 
 // Over later changes, which can be brought back in their turn.
 static Task<> restoreAnyway(AppStore& store, UndoItem rest) {
-    const auto alone = co_await RepositoryWork::enter(repositoriesOf(rest));
+    const auto alone = co_await RepositoryWork::enter(repositoriesOf(rest, store));
     if (store.viewer->typed->save() == TextState::refused) co_return;
     UndoItem replaced{.parts = {}, .summary = say("Restored the earlier files", "已恢复之前的文件")};
     Undone undone{.rest = {.parts = {}, .summary = rest.summary}};

@@ -138,6 +138,7 @@ TEST_F(ChangingFiles, IgnoresNamesAsTheyAre) {
     settle();
     EXPECT_EQ(toast(), "Already in .git/info/exclude");
     undo();
+    EXPECT_EQ(toast(), "Undone · Added 5 paths to .git/info/exclude");
     EXPECT_EQ(project->allChanges().size(), 5);
 
     IgnoringFiles::addToIgnoreFile(*store, {{"build", true}}, false, *project);
