@@ -7,6 +7,7 @@
 #include "store/AppStore.h"
 #include "store/CommandKeys.h"
 #include "store/GoneOn.h"
+#include "store/Groups.h"
 #include "store/TypedAhead.h"
 #include "view/access.h"
 
@@ -41,6 +42,7 @@ bool LateDialogs::isOpen() const { return store.popup.peek() == Popup::dialog &&
 // asked.
 QString LateDialogs::placeOf(const Errand& errand) const {
     if (!errand.matter.place.isEmpty()) return errand.matter.place;
+    if (const auto group = Groups::activeGroup(store)) return *group;        // whichever of its repositories is selected
     const auto next = std::ranges::find_if(left, [&](const Left& each) { return each.at > errand.askedAt(); });
     if (next != left.end()) return next->place;
     return store.selectedProject() ? store.selectedProject()->url.projectKey() : QString();

@@ -234,6 +234,7 @@ TEST_F(GroupsTest, ListTickAndRollBackTogether) {
     EXPECT_EQ(dialog(), "Roll back 2 files in 2 repositories?");
     store->answerDialog(true);
     settle();
+    EXPECT_EQ(toast(), "Rolled back 2 files in 2 repositories");           // although another one is selected by now
     EXPECT_EQ(place.read("one/a") + place.read("two/a"), "1\n1\n");
     undo();
     EXPECT_EQ(place.read("one/a") + place.read("two/a"), "2\n2\n");
