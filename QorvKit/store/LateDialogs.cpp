@@ -49,6 +49,7 @@ QString LateDialogs::placeOf(const Errand& errand) const {
 }
 
 std::optional<QString> LateDialogs::elsewhere(const Errand& errand) const {
+    if (selectedBy && selectedBy->isSameAs(errand)) return {};
     for (const auto& project : *store.projects) {
         if (project->url.projectKey() != errand.matter.place) continue;
         return project.get() == store.selectedProject() ? std::nullopt : std::optional(*project->name);
@@ -263,6 +264,7 @@ void LateDialogs::stepBackFrom(const InputEvent& key) {
 // A command such as "Next Project" works behind a dialog. The question is about the repository before, so it closes: nobody
 // should answer it while he looks at another one.
 void LateDialogs::selectionMoved(const Project* from) {
+    selectedBy = Errand::current();
     if (from) left.append({seconds(), from->url.projectKey()});
     if (left.size() > 20) left.removeFirst();
     if (!isOpen() || !store.window || store.window->pressedAt < shown->openedAt) return;

@@ -89,6 +89,7 @@ class LateDialogs {
         QString place;
     };
     QList<Left> left;                              // the repositories that were selected before, the latest last
+    std::optional<Errand> selectedBy;              // which has led its user to the repository that is selected now
     int lastID = 0;
 };
 

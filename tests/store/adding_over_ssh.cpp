@@ -56,6 +56,18 @@ TEST_F(AddingOverSSHTest, TellsWhatIsThere) {
     host.acceptLogins();
 }
 
+// The repository that was selected before has nothing to do with it.
+TEST_F(AddingOverSSHTest, IsToldOfTheNewOneAlone) {
+    const test::Folder place;
+    repository.commit("First", "a", "1\n");
+    repository.git({"clone", "--quiet", repository.path(), place.path("new")});
+    add(repository.path());
+    AddingOverSSH::ask(*store);
+    store->answerDialog(true, host.location(place.path("new")).projectKey());
+    settle();
+    EXPECT_EQ(toast(), "Added " + displayLocation(host.location(place.path("new"))));
+}
+
 TEST_F(AddingOverSSHTest, SearchesBelowTheHomeFolderAndTellsWhatIsLeftOut) {
     const auto add = [&](const QString& path) {
         store->dismissToast();

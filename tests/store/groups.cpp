@@ -233,8 +233,9 @@ TEST_F(GroupsTest, ListTickAndRollBackTogether) {
     Groups::confirmRollBack(Groups::selectedChanges(*store), *store);
     EXPECT_EQ(dialog(), "Roll back 2 files in 2 repositories?");
     store->answerDialog(true);
+    store->selectedProjectID.set(members["two"]->id);      // a click on its file
     settle();
-    EXPECT_EQ(toast(), "Rolled back 2 files in 2 repositories");           // although another one is selected by now
+    EXPECT_EQ(toast(), "Rolled back 2 files in 2 repositories");
     EXPECT_EQ(place.read("one/a") + place.read("two/a"), "1\n1\n");
     undo();
     EXPECT_EQ(place.read("one/a") + place.read("two/a"), "2\n2\n");
