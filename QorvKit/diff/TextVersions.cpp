@@ -3,6 +3,7 @@
 #include "diff/SequenceDiff.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 namespace qorv {
@@ -149,6 +150,20 @@ QList<Hunk> TextVersions::apart(const CommonElements& common, const Hunk& within
 
 bool TextVersions::saysTheSame(const Hunk& hunk) const {
     return said(before, hunk.lines(Side::left)) == said(after, hunk.lines(Side::right));
+}
+
+qsizetype TextVersions::difference() const {
+    qsizetype all = 0;
+    for (const Hunk& hunk : found.value_or(QList<Hunk>{{0, int(before.size()), 0, int(after.size())}})) {
+        const QString old = before.mid(hunk.leftStart, hunk.leftCount).join(u'\n');
+        const QString fresh = after.mid(hunk.rightStart, hunk.rightCount).join(u'\n');
+        const qsizetype start = std::ranges::mismatch(old, fresh).in1 - old.begin();
+        const QStringView oldRest = QStringView(old).sliced(start), freshRest = QStringView(fresh).sliced(start);
+        const auto end = std::ranges::mismatch(oldRest | std::views::reverse, freshRest | std::views::reverse);
+        all += (oldRest.size() + freshRest.size()) - 2 * (end.in1 - oldRest.rbegin());
+        all += std::abs(hunk.leftCount - hunk.rightCount);     // their line breaks
+    }
+    return all;
 }
 
 LinePosition TextVersions::follow(LinePosition place) const {

@@ -20,6 +20,7 @@ class TextVersions {
     // in common.
     const std::optional<QList<Hunk>>& changes() const { return found; }
     bool saysTheSame(const Hunk&) const;
+    qsizetype difference() const;                  // how many characters have come or gone
 
     // Where a place of the first version lies in the second: behind the same character. If that is gone, behind what has replaced
     // it.

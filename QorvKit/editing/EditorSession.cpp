@@ -2,6 +2,7 @@
 
 #include "diff/Indentation.h"
 #include "diff/SequenceDiff.h"
+#include "diff/TextVersions.h"
 #include "diff/splice.h"
 #include "editing/JoinedHistory.h"
 #include "editing/KeptSelection.h"
@@ -486,15 +487,26 @@ void EditorSession::revertToConfirmed() {
 }
 
 bool EditorSession::wasSetBack(const QByteArray& bytes) {
-    const auto found = std::ranges::find(earlier, bytes, &FileDigest::bytes);
-    if (found == earlier.end() || bytes == disk.bytes) return false;
-    disk = FileDigest(*found);
-    savedVersion = -1;
-    earlier.clear();
+    if (earlier.isEmpty() || bytes == disk.bytes) return false;
+    const auto lines = [](const QByteArray& text) { return QString::fromUtf8(text).split(u'\n'); };
+    const QStringList now = lines(bytes);
+    const auto difference = [&](const FileDigest& version) { return TextVersions(lines(version.bytes), now).difference(); };
+    const auto nearest = std::ranges::min_element(earlier, {}, difference);
+    if (difference(*nearest) >= difference(disk)) return false;
+    setBack(FileDigest(*nearest));
     return true;
 }
 
-bool EditorSession::mayBeSetBack() { return !earlier.isEmpty() && wasSetBack(earlier.first().bytes); }
+bool EditorSession::mayBeSetBack() {
+    if (earlier.isEmpty()) return false;
+    setBack(FileDigest(earlier.first()));
+    return true;
+}
+
+void EditorSession::setBack(const FileDigest& version) {
+    earlier.append(std::exchange(disk, version));
+    savedVersion = -1;
+}
 
 QByteArrayList EditorSession::knownVersions() const {
     QByteArrayList all{disk.bytes};

@@ -135,9 +135,10 @@ class EditorSession {
     void markSaved(const FileDigest& digest, int savedVersion);    // the file holds the text as it was then
     void confirmWrite(const QByteArray& bytes);    // a host said that it holds them
     void revertToConfirmed();                      // a host refused the write
-    // Whether the file, which holds `bytes`, has been set back to one of `earlier`. What was saved since is to be saved again.
+    // Whether `bytes`, which the file holds, have come from one of `earlier`: it was set back to that, or something else was made
+    // of that. What was saved since is to be saved again.
     bool wasSetBack(const QByteArray& bytes);
-    bool mayBeSetBack();                           // nobody can tell any more: as if it had been, to the first of them
+    bool mayBeSetBack();                           // nobody can tell now: as if it had been, to the first of them
     QByteArrayList knownVersions() const;          // all that the file may hold without anybody having changed it
 
     // Both belong to the last step of undo.
@@ -173,7 +174,7 @@ class EditorSession {
     bool ignoreWhitespace = false;
     FileDigest disk;                               // as opened, as saved or as taken in
     std::optional<FileDigest> confirmed;           // by the host, if the file lies on one
-    QList<FileDigest> earlier;                     // before saves that a Git, at work at that time, may write over
+    QList<FileDigest> earlier;                     // that it may hold as well, since a Git was at work when the text was saved
     int remoteWritesSent = 0;                      // only the answer to the latest one may act
     bool waitsForHost = false;                     // it has not answered to the last save, as the user knows
     bool isKnownUnsaved = false;                   // the user has been told that it is kept because it could not be saved
@@ -192,6 +193,7 @@ class EditorSession {
     std::pair<Outcome, Change> apply(const Edit& edit);
     Range recolour(const LineEdit& edit);
     void setStorage(const Storage& storage);
+    void setBack(const FileDigest& version);
     void closeEnd(const QStringList& open);
     Outcome exchangeText(const QStringList& text, const Storage& storage, const Selection& selection);
     TextPosition endOfText() const;

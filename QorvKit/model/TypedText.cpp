@@ -39,9 +39,9 @@ constexpr int mostTries = 5;                               // beside a program t
 constexpr double longestHalf = 3;                          // seconds that a program may take for its text
 constexpr double longestPause = 30;                        // of somebody who is thinking about the next sentence
 constexpr double longestLoading = 15;                      // of a file for which somebody has typed
-constexpr double longestGit = 10;                          // that is waited for after a save beside it
 constexpr double longestStash = 1;                         // of those that scripts take back at once
 constexpr qsizetype mostHistories = 8;
+constexpr qsizetype mostVersions = 8;                      // of a text that is saved again and again beside the same Git
 
 QString fileIsGone() { return say("Not saved: the file is gone", "没有保存：文件已经不在了"); }
 
@@ -335,12 +335,14 @@ void TypedText::markWritten(const std::shared_ptr<EditorSession>& text, TextWrit
     const FileDigest before = text->disk;
     text->markSaved(write.outcome().digest, write.version);
     if (write.isBesideGit()) awaitGit(text, before);
+    else if (!besideGit.contains(text)) text->earlier.clear();
 }
 
 // A stash reads the files, and sets them back a moment later. What was saved in between would be nowhere, so it is looked for at
 // the end.
 void TypedText::awaitGit(const std::shared_ptr<EditorSession>& text, const FileDigest& before) {
     text->earlier.append(before);
+    if (text->earlier.size() > mostVersions) text->earlier.remove(1);
     if (!besideGit.contains(text)) lookAfterGit(text);
 }
 
@@ -349,18 +351,22 @@ void TypedText::lookAfterGit(const std::shared_ptr<EditorSession>& text) {
     noteState(text);
     spawn(viewer.weak_from_this(), [this, text]() -> Task<> {
         AfterGit found;
-        for (double limit = seconds() + longestGit; seconds() < limit;) {
-            co_await sleepFor(50ms);
+        // To take a stash back may last long, say for a filter, and nothing is known before that has ended.
+        std::optional<double> limit;
+        const double start = seconds();
+        while (found.state != AfterGit::State::Final && (!limit || seconds() < *limit)) {
+            const bool isLong = seconds() - start > 10;    // a rebase waits for its editor
+            co_await sleepFor(isLong ? 500ms : 50ms);
             found = co_await background([root = text->root, path = text->path, versions = text->knownVersions()] {
                 return AfterGit::look(path, versions, root);
             });
             if (!besideGit.contains(text)) co_return;      // the file was opened anew
-            if (mustWait(*text)) limit = seconds() + longestGit;
-            else if (found.state == AfterGit::State::Final) break;
-            else if (found.state == AfterGit::State::Stashed) limit = std::min(limit, seconds() + longestStash);
+            if (mustWait(*text)) found = {};
+            if (found.state == AfterGit::State::Working) limit.reset();
+            else if (!limit) limit = seconds() + longestStash;
         }
         besideGit.removeOne(text);
-        const bool wasLost = found.state != AfterGit::State::Working && text->wasSetBack(found.bytes);
+        const bool wasLost = text->wasSetBack(found.bytes);
         text->earlier.clear();
         if (text != session) co_return wasLost ? saveLeftText(text) : noteState(text);
         updateDirty();
@@ -376,7 +382,7 @@ void TypedText::goOnBesideGit(const std::shared_ptr<EditorSession>& opened) {
         opened->earlier = std::exchange(text->earlier, {});
         UnsavedTexts::all().goOn(text, opened);
         lookAfterGit(opened);
-    } else if (text->wasSetBack(opened->disk.bytes) || text->mayBeSetBack()) {
+    } else if (text->mayBeSetBack()) {
         UnsavedTexts::all().leave(text);
     }
 }
@@ -517,6 +523,7 @@ std::optional<TypedText::Returning> TypedText::returning(const std::shared_ptr<E
     const bool isOurs = found && found->older.contains(opened.disk.fingerprint);
     if (!isOurs && (mustWait(*left) || opened.lines() != left->lines())) {
         opened.disk = left->disk;
+        opened.earlier = left->earlier;
         opened.hasGitWorked |= left->hasGitWorked;
         opened.confirmed = left->confirmed;        // or its host's answer would count as that to a write that was refused
     }

@@ -369,32 +369,41 @@ INSTANTIATE_TEST_SUITE_P(Places, SavingBesideAStash, testing::Bool(),
 struct SavingInTheMidstOfAStash : Saving {
     SavingInTheMidstOfAStash() {
         for (const char* name : {"a.txt", "b.txt", "early", "late"}) repo.commit(name, name, committed);
-        const QString clean = "touch .git/reads; until [ -e .git/go ]; do sleep 0.01; done; cat";
-        repo.git({"config", "filter.slow.clean", clean});
+        const QString slowly = "touch .git/reads; until [ -e .git/go ]; do sleep 0.01; done; cat";
+        repo.git({"config", "filter.slow.clean", slowly});
+        repo.git({"config", "filter.slow.smudge", slowly});
     }
-    void beginStash(const QByteArray& slowFile) {
-        repo.write(".git/info/attributes", slowFile + " filter=slow\n");
-        repo.write(QString::fromLatin1(slowFile), "changed\n");
-        stash = std::async(std::launch::async, [this] { return repo.status({"stash", "--quiet"}); });
+    void begin(const QStringList& command) {
+        git = std::async(std::launch::async, [this, command] { return repo.status(command); });
         ASSERT_TRUE(test::waitFor([&] { return files::exists(repo.path(".git/reads")); }));
     }
-    void endStash() {
+    void end() {
         repo.write(".git/go", "");
-        EXPECT_EQ(stash.get(), 0);
+        EXPECT_EQ(git.get(), 0);
+    }
+    // A file of another length counts as changed without being read, until all of them are read.
+    void beginStash(const QByteArray& slowFile, const QByteArray& text = "changed\n") {
+        repo.write(".git/info/attributes", slowFile + " filter=slow\n");
+        repo.write(QString::fromLatin1(slowFile), text);
+        begin({"stash", "--quiet"});
     }
     void bringBack() {
         EXPECT_EQ(repo.status({"stash", "pop", "--quiet"}), 0);
+        forget();
+    }
+    void forget() {
+        repo.git({"status"});                      // reads all files, or the next stash would do so first
         repo.remove(".git/go");
         repo.remove(".git/reads");
     }
     bool comesToHold(const QByteArray& text) {
         return test::waitFor([&] {
             clock.advance(50ms);
-            return repo.read("a.txt") == text && !viewer->typed->isBesideGit();
+            return repo.read("a.txt") == text && !viewer->typed->isBesideGit() && viewer->typed->missing().isEmpty();
         });
     }
     const QByteArray committed = "one\ntwo\n";
-    std::future<int> stash;
+    std::future<int> git;
 };
 
 TEST_F(SavingInTheMidstOfAStash, SavesAgainWhatGitHasWrittenOver) {
@@ -413,11 +422,10 @@ TEST_F(SavingInTheMidstOfAStash, SavesAgainWhatGitHasWrittenOver) {
         type("my ", 0);
         happens();
         EXPECT_EQ(repo.read("a.txt"), "my " + expected);
-        endStash();
+        end();
         EXPECT_EQ(repo.read("a.txt"), committed);
         bringBack();
         EXPECT_TRUE(comesToHold(expected = "my " + expected)) << repo.read("a.txt").toStdString();
-        EXPECT_TRUE(viewer->typed->missing().isEmpty());
     }
     EXPECT_EQ(toasts, QStringList());
 }
@@ -434,7 +442,7 @@ TEST_F(SavingInTheMidstOfAStash, WaitsForItsEndOnAHost) {
         type("my ", 0);
         EXPECT_TRUE(save());
         test::waitFor([&] { return !viewer->typed->isOnItsWay(); }, 500ms);
-        endStash();
+        end();
         bringBack();
         EXPECT_TRUE(comesToHold(expected = "my " + expected)) << repo.read("a.txt").toStdString();
     }
@@ -448,10 +456,72 @@ TEST_F(SavingInTheMidstOfAStash, LeavesAloneWhatIsInTheStash) {
     beginStash("early");
     type("my ", 0);
     show(change("b.txt"));
-    endStash();
+    end();
     EXPECT_TRUE(comesToHold(committed));
     bringBack();
     EXPECT_EQ(repo.read("a.txt"), "my old " + committed);
+}
+
+// The changes are away for a moment, but to bring them back takes a filter that is slow.
+TEST_F(SavingInTheMidstOfAStash, GivesNothingUpWhileTheyComeBackSlowly) {
+    struct Case {
+        const char* name;
+        std::function<void()> happens, meanwhile = [] {};
+    };
+    const Case cases[] = {
+        {"the text stays open", [&] { EXPECT_TRUE(save()); }},
+        {"another file is opened", [&] { show(change("b.txt")); }},
+        {"somebody comes back", [&] { show(change("b.txt")); }, [&] { show(change("a.txt")); }},
+        {"the window closes", [&] { viewer->close(); startViewer(); viewer->typed->saveLeft(); }},
+    };
+    QByteArray expected = "old " + committed;
+    repo.write("a.txt", expected);
+    for (const auto& [name, happens, meanwhile] : cases) {
+        SCOPED_TRACE(name);
+        show(change("a.txt"));
+        beginStash("late", "longer than before\n");
+        type("my ", 0);
+        happens();
+        end();
+        EXPECT_EQ(repo.read("a.txt"), committed);
+        for (int looks = 0; looks < 3; ++looks) pass(50ms);
+        forget();
+        begin({"stash", "pop", "--quiet"});
+        for (int looks = 0; looks < 3; ++looks) pass(1s);
+        meanwhile();
+        end();
+        forget();
+        EXPECT_TRUE(comesToHold(expected = "my " + expected)) << repo.read("a.txt").toStdString();
+    }
+    EXPECT_EQ(toasts, QStringList());
+}
+
+// It looks at all files before it writes the first one.
+TEST_F(SavingInTheMidstOfAStash, KeepsWhatWasTypedBesideACheckout) {
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"the text stays open", [&] { EXPECT_TRUE(save()); }},
+        {"another file is opened", [&] { show(change("b.txt")); }},
+    };
+    repo.git({"switch", "--quiet", "--create", "other"});
+    repo.commit("Above", "Above", "other\n");
+    repo.commit("Other", "a.txt", "one\ntwo\nthree\n");
+    repo.write(".git/info/attributes", "Above filter=slow\n");
+    for (const auto& [name, happens] : cases) {
+        SCOPED_TRACE(name);
+        viewer->close();
+        repo.write(".git/go", "");
+        repo.git({"checkout", "--quiet", "--force", "main"});
+        forget();
+        show(change("a.txt"));
+        begin({"checkout", "--quiet", "other"});
+        type("my ", 0);
+        happens();
+        EXPECT_EQ(repo.read("a.txt"), "my one\ntwo\n");
+        end();
+        EXPECT_EQ(repo.read("a.txt"), "one\ntwo\nthree\n");
+        EXPECT_TRUE(comesToHold("my one\ntwo\nthree\n")) << repo.read("a.txt").toStdString();
+    }
+    EXPECT_EQ(toasts, QStringList());
 }
 
 TEST_F(Saving, LeavesTakenBackWhatWasTakenBackLater) {

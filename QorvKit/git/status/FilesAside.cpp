@@ -100,8 +100,8 @@ bool isChangingFiles(const Location& repo) {
     const auto all = process::allRunning();
     const auto changesFiles = [&](const process::Running& git) {
         return isGit(git) && folderOf(git.id) == folder &&
-               runsOne(git.id, {"stash", "reset", "checkout", "restore", "switch",
-                                "merge", "rebase", "cherry-pick", "revert", "am"});
+               runsOne(git.id, {"stash", "reset", "checkout", "checkout-index", "read-tree", "restore", "switch",
+                                "merge", "rebase", "cherry-pick", "revert", "am", "apply"});
     };
     return std::ranges::any_of(all, changesFiles) || filesAside(folder, all) == FilesAside::Yes;
 }
