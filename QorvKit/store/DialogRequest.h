@@ -101,6 +101,9 @@ struct DialogRequest {
         std::function<void(const Answer&)> call;
     };
 
+    // What it is answered with by these texts, and by what the other fields show. None: one of them cannot be accepted.
+    std::optional<Answer> answer(const std::optional<QString>& text, const std::optional<QString>& secondText = {}) const;
+
     Style style = Style::info;
     QString symbol;
     QString title;

@@ -27,19 +27,8 @@ void AppStore::answerDialog(bool confirm, const std::optional<QString>& text, co
         if (request.onCancel) request.onCancel();
         return;
     }
-    const auto& input = dialog.peek()->input;
-    const auto& second = dialog.peek()->secondInput;
-    QString first = input ? text.value_or(input->text) : QString();
-    QString other = second ? secondText.value_or(second->text) : QString();
-    if ((input && input->problemWith(first)) || (second && second->problemWith(other))) return;
-
-    const auto answered = [](const auto& field, const QString& typed) {
-        return field && field->isHidden ? typed : trimBlanks(typed).toString();
-    };
-    first = answered(input, first);
-    other = answered(second, other);
-    auto request = takeDialog();
-    request.onConfirm({first, request.choice, request.option && request.option->isOn, other});
+    const auto answer = dialog.peek()->answer(text, secondText);
+    if (answer) takeDialog().onConfirm(*answer);
 }
 
 void AppStore::takeDialogAlternate() {

@@ -76,9 +76,18 @@ void LateDialogs::present(DialogRequest request) {
     Errand errand = Errand::current();
     errand.matter.place = placeOf(errand);
     outdate(errand, request.title);
-    const auto typed = request.input ? latestTypedAhead(store, errand) : nullptr;
-    // A question that comes at once was asked for by the last key. A failure was not, however fast it comes.
-    const bool isPrompt = typed || (request.cancelTitle && seconds() - errand.askedAt() < tooSoonToRead);
+    auto typed = request.input ? latestTypedAhead(store, errand) : nullptr;
+    const auto text = typed ? answeredAhead(typed, *request.input) : std::nullopt;
+    if (text) {
+        const auto kept = store.shared_from_this();
+        if (const auto answer = request.answer(text)) return request.onConfirm(*answer);
+        request.input->text = *text;
+        request.input->selection = {text->size(), 0};
+        typed.reset();
+    }
+    // A question that comes at once was asked for by the last key. A failure was not, however fast it comes, and an answer that
+    // cannot be accepted comes as one.
+    const bool isPrompt = typed || (!text && request.cancelTitle && seconds() - errand.askedAt() < tooSoonToRead);
     const bool comesByItself = !isPrompt && !isUpdate(request);
     Waiting next{++lastID, std::move(request), std::move(errand), typed, comesByItself};
     if (!mustWait(next)) return show(std::move(next));

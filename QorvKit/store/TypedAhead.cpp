@@ -5,6 +5,7 @@
 #include "platform/tasks/timers.h"
 #include "platform/windows/window.h"
 #include "store/AppStore.h"
+#include "view/focus.h"
 
 #include <QApplication>
 #include <QLineEdit>
@@ -18,8 +19,10 @@ using namespace std::chrono_literals;
 // Follows the keyboard from view to view until the dialog has come, and gives its field what was typed on the way.
 class DialogAhead : public QObject {
    public:
-    explicit DialogAhead(AppStore& store) : store(store.weak_from_this()), window(store.window) {
+    explicit DialogAhead(AppStore& store)
+        : store(store.weak_from_this()), window(store.window), origin(store.window->focusWidget()) {
         keys.isWanted = [this] { return takesPress(); };
+        keys.keepsRest = true;
         follow(window->focusWidget() ? window->focusWidget() : window.data());
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { follow(now); });
     }
@@ -29,24 +32,35 @@ class DialogAhead : public QObject {
         return !hasCome && store.lock().get() == &other && errand.askedAt() >= since;
     }
 
+    std::optional<QString> answer(const DialogRequest::Input& input) {
+        if (!(isAnswered || keys.isAnswer()) || keys.hasTab()) return {};
+        QLineEdit field(input.text);
+        if (input.selection) field.setSelection(int(input.selection->at), int(input.selection->length));
+        else field.selectAll();
+        keys.passOn(field);
+        return field.text();
+    }
+
     // The task has ended, so its dialog is open now, or won't come.
     void dialogMustBeThere() {
         const auto kept = store.lock();
         hasCome = kept && kept->popup.peek() == Popup::dialog;
-        if (!hasCome) return deleteLater();
-        tooLate = after(1s, [this] { deleteLater(); });
+        if (!hasCome) return end();
+        tooLate = after(1s, [this] { end(); });
         closing = kept->popup.onWrite([this, &popup = kept->popup](const auto&) {
-            if (popup.peek() == Popup::dialog) return;
-            keys.drop();                           // the dialog was answered before its field was there
-            deleteLater();
+            if (popup.peek() != Popup::dialog) end();        // it was answered before its field was there
         });
     }
 
    private:
-    // False for a key after a click or command: with that the user has gone on to something else. Kept keys don't count as such,
-    // since he still waits for the dialog.
+    // False for a key after a click, a command or the answer: with that the user has gone on to something else. Kept keys don't
+    // count as such, since he still waits for the dialog.
     bool takesPress() {
-        if (const auto* press = currentEvent(); press && press->key == Key::Escape) return keys.drop(), false;
+        const auto* press = currentEvent();
+        const bool isHeldReturn = press && press->key == Key::Return && press->repeat;
+        isAnswered |= keys.isAnswer();
+        if (isAnswered && !hasCome && !isHeldReturn) return false;
+        if (press && press->key == Key::Escape) return keys.drop(), false;
         if (!window || (!hasCome && window->pressedBefore > since)) return false;
         window->pressIsForLater();
         return true;
@@ -55,22 +69,38 @@ class DialogAhead : public QObject {
     void follow(QWidget* now) {
         if (!window || !now || now->window() != window) return;
         if (hasCome || window->pressedAt <= since) keys.keepFrom(*now);
-        if (!hasCome || !qobject_cast<QLineEdit*>(now)) return;
-        // One turn later, since the text of a field may be selected right after it got the keyboard.
-        onMain([self = QPointer(this), field = QPointer(now)] {
-            if (!self || !self->window || !field || self->window->focusWidget() != field) return;
-            self->deleteLater();
-            self->keys.passOn(*field);
+        auto* field = hasCome ? qobject_cast<QLineEdit*>(now) : nullptr;
+        if (!field) return;
+        // A turn later it shows its text, and what of that is selected.
+        view::afterTurn(*field, [self = QPointer(this), field = QPointer(field)] {
+            if (self && self->window && field && self->window->focusWidget() == field) self->passOn(*field);
         });
+    }
+
+    // What follows a Tab goes into the next field, what follows the answer to the view that has the keyboard again.
+    void passOn(QLineEdit& field) {
+        if (std::exchange(isInNext, true)) field.selectAll();
+        keys.passOn(field);
+        const auto kept = store.lock();
+        const bool isOpen = kept && kept->popup.peek() == Popup::dialog;
+        if (!isOpen && origin && window && window->focusWidget() == origin) keys.passOn(*origin);
+        if (!isOpen || keys.isEmpty()) end();
+    }
+
+    void end() {
+        keys.drop();
+        disconnect(qApp, nullptr, this, nullptr);
+        deleteLater();
     }
 
     std::weak_ptr<AppStore> store;
     QPointer<Window> window;
+    const QPointer<QWidget> origin;                // had the keyboard when the dialog was asked for
     const double since = seconds();
     KeysAhead keys;
     Timer tooLate;
     Listening closing;
-    bool hasCome = false;
+    bool hasCome = false, isAnswered = false, isInNext = false;
 };
 
 // What the task holds. The other one may be gone before.
@@ -96,6 +126,13 @@ std::shared_ptr<void> typedAhead(AppStore& store) {
 std::shared_ptr<void> latestTypedAhead(const AppStore& store, const Errand& errand) {
     const auto waiting = latest.lock();
     return waiting && waiting->ahead && waiting->ahead->waitsFor(store, errand) ? waiting : nullptr;
+}
+
+std::optional<QString> answeredAhead(const std::shared_ptr<void>& typed, const DialogRequest::Input& input) {
+    const auto& ahead = std::static_pointer_cast<Waiting>(typed)->ahead;
+    auto text = ahead->answer(input);
+    if (text) delete ahead;
+    return text;
 }
 
 }  // namespace qorv

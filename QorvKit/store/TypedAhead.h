@@ -1,5 +1,6 @@
 // Keeps what somebody types after asking for a dialog, before its field is there. It belongs into that field, not into the text
-// or list that still has the keyboard, unless he goes there by a click or a command.
+// or list that still has the keyboard, unless he goes there by a click or a command. With a Return he has answered the dialog: it
+// need not open any more, and what he types next goes where he sees the keyboard.
 //
 //     spawn(store.weak_from_this(), [&store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
 //         const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
@@ -7,6 +8,8 @@
 //     });
 
 #pragma once
+
+#include "store/DialogRequest.h"
 
 #include <memory>
 
@@ -19,5 +22,7 @@ class Errand;
 std::shared_ptr<void> typedAhead(AppStore&);
 // The one that waits for the dialog of this errand; none: no keys are kept.
 std::shared_ptr<void> latestTypedAhead(const AppStore&, const Errand&);
+// Takes the text with which the dialog was answered. None: it was not, or not in its first field alone.
+std::optional<QString> answeredAhead(const std::shared_ptr<void>& typed, const DialogRequest::Input&);
 
 }  // namespace qorv

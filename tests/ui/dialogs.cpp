@@ -151,6 +151,70 @@ TEST_F(Dialogs, TakeWhatWasTypedForThemselves) {
     EXPECT_TRUE(test::waitFor([&] { return has("Second") && focusedText() == "two"; }));
 }
 
+// Somebody knows the question, and has answered it before it comes. What he types next is for the text in which he was.
+TEST_F(Dialogs, AreAnsweredBeforeTheyCome) {
+    begin();
+    const auto proposed = [](const QString& name) { return "~/" + name; };
+    const struct {
+        const char* when;
+        bool isOpen, hasSecond;
+        QString typed, answer;
+    } cases[] = {
+        {"long before", false, false, "side", "side, "},
+        {"before its field is built", true, false, "side", "side, "},
+        {"with a field that follows", false, true, "side", "side, ~/side"},
+        {"in both fields", false, true, "side\t/tmp/w", "side, /tmp/w"},
+    };
+    for (const auto& [when, isOpen, hasSecond, keys, answer] : cases) {
+        told.clear();
+        keysBehind = 0;
+        DialogRequest request{.title = "Name", .confirmTitle = "OK", .input = DialogRequest::Input{.problem = refusesSpaces}};
+        request.onConfirm = [this](const DialogRequest::Answer& given) { told << given.text + ", " + given.secondText; };
+        if (hasSecond) request.secondInput = DialogRequest::Input{.follows = proposed};
+        auto typed = typedAhead(*store);
+        const ErrandScope asked{Errand()};
+        if (isOpen) {
+            store->presentDialog(request);
+            typed.reset();
+        }
+        for (const QChar key : keys) key == '\t' ? press("⇥") : robot::type(window.get(), key);
+        press("↩");
+        robot::type(window.get(), "on");
+        if (!isOpen) store->presentDialog(request);
+        typed.reset();
+        store->lateDialogs->openNext();
+        EXPECT_TRUE(test::waitFor([&] { return !told.isEmpty(); })) << when;
+        EXPECT_EQ(told, QStringList(answer)) << when;
+        EXPECT_EQ(keysBehind, 2) << when;
+        EXPECT_EQ(focusName(window.get()), "list") << when;
+    }
+}
+
+// The name stays in the field, and whoever types on keeps the keyboard.
+TEST_F(Dialogs, ComeWithAnAnswerThatCannotBeAccepted) {
+    begin();
+    FakeClock clock;
+    for (const bool typesOn : {false, true}) {
+        keysBehind = 0;
+        auto typed = typedAhead(*store);
+        const ErrandScope asked{Errand()};
+        clock.advance(std::chrono::milliseconds(10));
+        robot::type(window.get(), "a b");
+        press("↩");
+        if (typesOn) robot::type(window.get(), "on");
+        const DialogRequest::Input name{.problem = refusesSpaces};
+        store->presentDialog({.title = "Name", .confirmTitle = "OK", .cancelTitle = "Cancel", .input = name});
+        typed.reset();
+        EXPECT_EQ(store->dialog.peek().has_value(), !typesOn);
+        if (!typesOn) robot::type(window.get(), "on");
+        EXPECT_EQ(keysBehind, 2);
+        store->lateDialogs->openNext();
+        EXPECT_TRUE(test::waitFor([&] { return focusedText() == "a b"; })) << focusedText().toStdString();
+        EXPECT_TRUE(has("no spaces"));
+        press("⎋");
+    }
+}
+
 // ---------------------------------------------------------------------------------------------------- Late ones
 
 // Whatever somebody does after asking for something that takes a moment.

@@ -5,7 +5,6 @@
 #include <QCoreApplication>
 #include <QGuiApplication>
 #include <QInputMethodEvent>
-#include <QKeyEvent>
 #include <QScopedValueRollback>
 
 #include <algorithm>
@@ -23,16 +22,37 @@ void KeysAhead::keepFrom(QWidget& view) {
 }
 
 void KeysAhead::passOn(QWidget& view) {
-    const auto kept = std::exchange(events, {});
+    auto kept = std::exchange(events, {});
     leave();
     const QScopedValueRollback<bool> now(isPassingOn, true);
     const QPointer receiver(&view);
     const QPointer focused = view.window()->focusWidget();
-    for (const auto& event : kept) {
-        if (!receiver || receiver->window()->focusWidget() != focused) return;         // a Return may have led elsewhere
-        if (const auto* edit = std::get_if<StandardEdit>(&event)) perform(receiver, *edit);
-        else QCoreApplication::sendEvent(receiver, std::get<0>(event).get());
+    for (auto event = kept.begin(); event != kept.end(); ++event) {
+        if (!receiver || receiver->window()->focusWidget() != focused) {               // a Return may have led elsewhere
+            if (keepsRest) std::move(event, kept.end(), std::inserter(events, events.begin()));
+            return;
+        }
+        if (const auto* edit = std::get_if<StandardEdit>(&*event)) perform(receiver, *edit);
+        else QCoreApplication::sendEvent(receiver, std::get<0>(*event).get());
     }
+}
+
+const QKeyEvent* KeysAhead::pressIn(const Event& event) {
+    const auto* kept = std::get_if<std::unique_ptr<QEvent>>(&event);
+    return kept ? dynamic_cast<const QKeyEvent*>(kept->get()) : nullptr;
+}
+
+// A first Return may still be of the choice that has led to the question.
+bool KeysAhead::isAnswer() const {
+    const QKeyEvent* last = events.size() > 1 ? pressIn(events.back()) : nullptr;
+    return last && !last->isAutoRepeat() && (last->key() == Qt::Key_Return || last->key() == Qt::Key_Enter);
+}
+
+bool KeysAhead::hasTab() const {
+    return std::ranges::any_of(events, [](const Event& event) {
+        const QKeyEvent* press = pressIn(event);
+        return press && (press->key() == Qt::Key_Tab || press->key() == Qt::Key_Backtab);
+    });
 }
 
 void KeysAhead::takeFrom(KeysAhead& other) {

@@ -5,7 +5,7 @@
 
 #include "platform/input/keys.h"
 
-#include <QEvent>
+#include <QKeyEvent>
 #include <QObject>
 #include <QPointer>
 #include <QWidget>
@@ -25,9 +25,12 @@ class KeysAhead : public QObject {
     // stays.
     void keepFrom(QWidget& view);
     void passOn(QWidget& view);                    // gives all of it to the view, and stops keeping
+    bool keepsRest = false;                        // what follows a key that led the keyboard elsewhere; else it is dropped
     void drop();
     void takeFrom(KeysAhead& other);               // takes over what that one has kept
     bool isEmpty() const { return events.empty(); }
+    bool isAnswer() const;                         // to a question: it ends with Return
+    bool hasTab() const;
     std::function<bool()> isWanted;                // asked at each key; false: this key and all later ones go to the view
 
     static KeysAhead* keeper(const QWidget& view); // the one that keeps what is typed into this view now; none: the view gets it
@@ -35,6 +38,7 @@ class KeysAhead : public QObject {
 
    private:
     using Event = std::variant<std::unique_ptr<QEvent>, StandardEdit>;
+    static const QKeyEvent* pressIn(const Event&); // null: it is something else
     bool eventFilter(QObject*, QEvent*) override;
     void leave();
 

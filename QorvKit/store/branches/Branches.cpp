@@ -160,7 +160,7 @@ void removeFromRemote(AppStore& store, Project& project, const RemoteBranch& bra
 }  // namespace
 
 void askRename(AppStore& store, Project& project, const GitRef& branch) {
-    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
         const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
         askRename(store, kept, branch, refs);
     });
