@@ -194,7 +194,7 @@ View CommitPanel::messageBox() {
         buttons().padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
     }).background(c.chip, 8).border(project->messageBox.isBeingWritten ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8)
         .onClick([this] { Committing::revealChanges(*store); }).label({});
-    if (across) return box.frame({}).expand();
+    if (across) return box.atMost({}).expand();
     return box.atMost({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
 }
 
