@@ -198,21 +198,22 @@ class Follower {
         }
     }
 
-    void keep(const QString& path, SeenChange seen) {
-        const FileChange& change = *listed.at(path);
-        seen.version = versions.value(path);
+    SeenChange seenNow(SeenChange seen, const FileChange& change) const {
+        seen.version = versions.value(change.path);
         seen.head = now.headOID.value_or(QString());
-        seen.committedPath = change.oldPath.value_or(path);
-        choices.leftOut.insert(path, seen);
+        seen.committedPath = change.oldPath.value_or(change.path);
+        return seen;
     }
+
+    void keep(const QString& path, const SeenChange& seen) { choices.leftOut.insert(path, seenNow(seen, *listed.at(path))); }
 
     // When commits are taken back, say to make one of several, their changes stand among the lines that were left out of them. To
     // tell these apart, the file is compared with the last of those commits. Answers with the change as it was seen against that
-    // one. None: no such commit has changed the file.
-    std::optional<SeenChange> lastTakenBack(const SeenChange& before) {
+    // one, and with what else was left out since. None: no such commit has changed the file.
+    QList<SeenChange> besideTakenBack(const SeenChange& before) {
         const bool isBack = wasTakenBack(before);
-        if (!before.besideTakenBack.isEmpty() && (isBack || isSameInHead(before))) return before.besideTakenBack.first();
-        return isBack ? std::optional(before) : std::nullopt;
+        if (!before.besideTakenBack.isEmpty() && (isBack || isSameInHead(before))) return before.besideTakenBack;
+        return isBack ? before.parts() : QList<SeenChange>();
     }
 
     bool isSameInHead(const SeenChange& before) const {
@@ -253,7 +254,9 @@ class Follower {
             SeenChange there = SeenChange::of(*last, WorkingTree::changeLines(*last));
             there.head = before.head;
             there.committedPath = before.committedPath;
-            const SeenChange part = besideHead(there, *last, sides);
+            SeenChange part = seenNow(besideHead(there, *last, sides), change);
+            part.waiting = before.waiting;
+            if (!part.waiting.isEmpty()) part = withBack(part, change, sides);
             return part.isPart() && !part.isAllOut() ? std::optional(part) : std::nullopt;
         });
     }
@@ -312,37 +315,72 @@ class Follower {
 
     bool isBrought(const FileChange& change) const { return now.isInCommit() && change.indexState != u' '; }
 
-    SeenChange partNow(const SeenChange& before, const WorkingTree::Sides& sides) {
-        const SeenChange part = withoutWaiting(before, sides);
-        return part.waiting.isEmpty() ? part : withBack(part, sides);
+    SeenChange partNow(const SeenChange& before, const FileChange& change, const WorkingTree::Sides& sides) {
+        const SeenChange part = withoutWaiting(before, change, sides);
+        return part.waiting.isEmpty() ? part : withBack(part, change, sides);
     }
 
-    SeenChange withoutWaiting(const SeenChange& before, const WorkingTree::Sides& sides) {
-        const auto last = lastTakenBack(before);
-        std::optional<WorkingTree::Sides> beside;
-        if (last) beside = WorkingTree::besideCommit(last->head, last->committedPath, sides.newBytes, repo);
-        SeenChange part = beside ? besideHead(last->in(*beside), *beside, sides) : before.in(sides);
-        if (!beside) part.besideTakenBack.clear();
-        else if (part.awaySince != 0) part.besideTakenBack = before.besideTakenBack;
-        return part;
+    SeenChange withoutWaiting(const SeenChange& before, const FileChange& change, const WorkingTree::Sides& sides) {
+        QList<SeenChange> parts;
+        for (SeenChange last : besideTakenBack(before)) {
+            last.awaySince = before.awaySince;     // they go and come back together
+            const auto beside = WorkingTree::besideCommit(last.head, last.committedPath, sides.newBytes, repo);
+            if (!beside) {
+                parts.clear();
+                break;
+            }
+            parts.append(seenNow(besideHead(last.in(*beside), *beside, sides), change));
+            if (parts.last().awaySince != 0) parts.last().besideTakenBack = {last};
+        }
+        if (parts.isEmpty()) {
+            SeenChange part = seenNow(before.in(sides), change);
+            part.besideTakenBack.clear();
+            return part;
+        }
+        std::ranges::stable_partition(parts, &SeenChange::isPart);
+        SeenChange all = parts.takeFirst();
+        all.waiting = before.waiting;
+        for (const SeenChange& part : std::as_const(parts)) {
+            if (part.isPart()) all = all.with(part);
+            else all.waiting.append(part);
+        }
+        return all;
     }
 
     // Adds what was left out earlier and was away, as far as it is in the file again.
-    SeenChange withBack(SeenChange part, const WorkingTree::Sides& sides) {
+    SeenChange withBack(SeenChange part, const FileChange& change, const WorkingTree::Sides& sides) {
         QList<SeenChange> waiting = part.allAway();
         waiting.removeIf([&](const SeenChange& other) { return time - other.awaySince > longestAbsence; });
         bool wasWhole = false;
         for (const SeenChange& other : QList(waiting)) {
-            const SeenChange back = withoutWaiting(other, sides);
-            if (!back.isPart()) continue;
-            part = part.isPart() ? part.with(back) : back;
+            const SeenChange back = withoutWaiting(other, change, sides);
+            if (back.isPart()) part = part.isPart() ? part.with(back) : back;
+            else if (!leaveOutOfTakenBack(other, part, sides)) continue;
             wasWhole |= other.oldSize == SeenChange::wholeFile;
             waiting.removeOne(other);
         }
         if (!part.isPart()) return part;
         part.waiting = waiting;
+        const bool isNeedless = WorkingTree::toCommit(part, sides, repo) == WorkingTree::withoutLeftOut(part, sides);
+        if (isNeedless) part.besideTakenBack.clear();
         if (wasWhole && part.isAllOut()) part.oldSize = SeenChange::wholeFile;
         return part;
+    }
+
+    // Somebody has committed what was left out, and this was taken back. Where the user has changed it once more and leaves that
+    // out, too, the next commit must not get it as that one had it. False: no such line.
+    bool leaveOutOfTakenBack(const SeenChange& other, SeenChange& part, const WorkingTree::Sides& sides) {
+        if (part.besideTakenBack.isEmpty()) return false;
+        const QString head = now.headOID.value_or(QString());
+        const auto bytes = WorkingTree::toCommit(part, sides, repo);
+        const auto next = bytes ? WorkingTree::besideCommit(head, part.committedPath, *bytes, repo) : std::nullopt;
+        SeenChange there = next ? other.in(*next) : other;
+        if (!there.isPart()) return false;
+        there.head = head;
+        there.committedPath = part.committedPath;
+        there.besideTakenBack.clear();
+        part.besideTakenBack.append(there);
+        return true;
     }
 
     void lookAtPart(const QString& path) {
@@ -352,7 +390,7 @@ class Follower {
         try {
             const auto versions = isBrought(change) ? WorkingTree::versionsToMerge : WorkingTree::versionsToCommit;
             const WorkingTree::Sides sides = versions(change, repo).sides;
-            const SeenChange part = partNow(before, sides);
+            const SeenChange part = partNow(before, change, sides);
             if (part.oldSize == SeenChange::wholeFile && part.awaySince == 0) choices.ticks[path] = false;
             keep(path, part);
         } catch (const Error&) {                   // it has no lines now. The commit will say so

@@ -2,23 +2,22 @@
 
 #pragma once
 
-#include "git/leaving_out.h"
+#include "git/committing/FileVersions.h"
 #include "model/PickableChange.h"
 #include "model/Project.h"
 
 namespace qorv::test {
 
-inline void leaveOut(const QSet<ChangeLine>& lines, const QString& path, Project& project) {
-    CommitChoices choices = project.choices();
-    for (const FileChange& change : project.allChanges())
-        if (change.path == path) choices.leftOut[path] = leavingOut(lines, change, project.url);
-    project.choose(choices);
-}
-
 inline PickableChange pickable(const FileChange& change, const Location& repo) {
     const auto sides = WorkingTree::versionsToCommit(change, repo).sides;
     const auto text = [](const QStringList& lines) { return std::make_shared<TextBuffer>(lines); };
     return {change, std::make_shared<DiffDocument>(text(sides.oldText), text(sides.newText), sides.hunks, LanguageSpec::text())};
+}
+
+inline void leaveOut(const QSet<ChangeLine>& lines, const QString& path, Project& project) {
+    const QList<FileChange> changes = project.allChanges();
+    const auto change = std::ranges::find(changes, path, &FileChange::path);
+    if (change != changes.end()) project.includeLines(false, lines, pickable(*change, project.url));
 }
 
 }  // namespace qorv::test

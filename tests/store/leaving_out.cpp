@@ -124,6 +124,47 @@ TEST_F(LeavingOut, CommitsThatAreTakenBackKeepTheirLines) {
     }
 }
 
+// Somebody else has committed what was left out. Who takes that commit back still wants it left out.
+TEST_F(LeavingOut, CommitsThatAreTakenBackDoNotBringItIn) {
+    open({{"config", lines({})}}, {});
+    const Commit first = Git::log({"HEAD"}, 1, repository.location()).first();
+    const struct {
+        const char* name;
+        QMap<int, QByteArray> changed;
+        QSet<ChangeLine> leftOut;
+    } cases[] = {
+        {"beside another line that is left out since",
+         {{5, "five again"}, {30, "password=hunter2"}},
+         {{true, 4, "five"}, {false, 4, "five again"}}},
+        {"changed since, and left out again",
+         {{5, "five"}, {30, "password=hunter3"}},
+         {{true, 29, "password=hunter2"}, {false, 29, "password=hunter3"}}},
+    };
+    for (const auto& [name, changed, leftOut] : cases) {
+        SCOPED_TRACE(name);
+        repository.write("config", lines({{5, "five"}, {30, "password=hunter2"}}));
+        refresh(*project);
+        test::leaveOut(secret, "config", *project);
+        settle();
+        repository.git({"commit", "--quiet", "--all", "--message=With all"});
+        refresh(*project);
+        repository.write("config", lines(changed));
+        refresh(*project);
+        test::leaveOut(leftOut, "config", *project);
+        settle();
+        repository.git({"reset", "--quiet", first.hash});
+        refresh(*project);
+        repository.write("config", "above\n" + lines(changed));
+        refresh(*project);
+        commit("Wanted");
+        EXPECT_EQ(text("config") + '\n', "above\n" + lines({{5, "five"}}));
+        EXPECT_EQ(repository.read("config"), "above\n" + lines(changed));
+        repository.git({"reset", "--quiet", "--hard", first.hash});
+        project->choose({});
+        refresh(*project);
+    }
+}
+
 // In a stash, say, while something else is chosen for the same file.
 TEST_F(LeavingOut, WhatIsAwayStaysOutWhateverIsChosenMeanwhile) {
     open({{"config", lines({})}}, {});
@@ -138,22 +179,27 @@ TEST_F(LeavingOut, WhatIsAwayStaysOutWhateverIsChosenMeanwhile) {
         project->setIncluded(include, {change("config")});
         settle();
     };
-    const std::pair<const char*, std::function<void()>> choices[] = {
-        {"a line", [&] { pick(false, 5, "five"); }},
-        {"a line, and not", [&] { pick(false, 5, "five"), pick(true, 5, "five"); }},
-        {"the file", [&] { tick(false); }},
-        {"the file, and not", [&] { tick(false), tick(true); }},
-        {"none, and committed", [&] { commit("Five"); }},
+    const struct {
+        const char* name;
+        int line;
+        std::function<void()> choose;
+    } choices[] = {
+        {"a line", 5, [&] { pick(false, 5, "five"); }},
+        {"a line, and not", 5, [&] { pick(false, 5, "five"), pick(true, 5, "five"); }},
+        {"the file", 5, [&] { tick(false); }},
+        {"the file, changed in the same place", 30, [&] { tick(false); }},
+        {"the file, and not", 5, [&] { tick(false), tick(true); }},
+        {"none, and committed", 5, [&] { commit("Five"); }},
     };
     for (const bool isWhole : {false, true}) {
-        for (const auto& [name, choose] : choices) {
+        for (const auto& [name, line, choose] : choices) {
             SCOPED_TRACE(std::string(isWhole ? "a file, then " : "lines, then ") + name);
             repository.write("config", lines({{30, "password=hunter2"}}));
             refresh(*project);
             isWhole ? tick(false) : pick(false, 30, "password=hunter2");
             repository.git({"stash"});
             refresh(*project);
-            repository.write("config", lines({{5, "five"}}));
+            repository.write("config", lines({{line, "five"}}));
             refresh(*project);
             choose();
             repository.git({"checkout", "--quiet", "config"});

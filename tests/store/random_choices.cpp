@@ -49,20 +49,17 @@ struct File {
     bool isIn(int place, bool amends) const {
         return isChanged(place) && !isAllOut && !isOut[place] && !(amends && isOutOfLast[place]);
     }
-    bool isTakenBack(int place, bool amends) const {
-        const bool isPartOfLast = amends && isOutOfLast.contains(true);
-        return isChanged(place) && !isAllOut && isOut[place] && !isPartOfLast && !takenBack[place].isEmpty();
-    }
+    bool isTakenBack(int place) const { return isChanged(place) && !isAllOut && isOut[place] && !takenBack[place].isEmpty(); }
     bool isAnyIn(bool amends) const {
         for (int place = 0; place < placeCount; place++)
-            if (isIn(place, amends) || isTakenBack(place, amends)) return true;
+            if (isIn(place, amends) || isTakenBack(place)) return true;
         return false;
     }
     Texts next(bool amends) const {                // what the next commit has of it
         if (!isAnyIn(amends)) return head;
         Texts texts = head.isEmpty() ? disk : head;
         for (int place = 0; place < placeCount; place++)
-            if (isTakenBack(place, amends)) texts[place] = takenBack[place];
+            if (isTakenBack(place)) texts[place] = takenBack[place];
             else if (isIn(place, amends)) texts[place] = disk[place];
         return texts;
     }
@@ -178,9 +175,12 @@ class RandomChoices : public test::Commits {
         File& file = files[name];
         file.isAllOut = !include;
         file.isOut.fill(false);
-        file.outBefore.fill({});
         file.takenBack.fill({});
-        file.wasAllOut = false;
+        for (int place = 0; place < placeCount; place++) {     // what is committed by now is not chosen anew
+            if (!file.isChanged(place) || file.disk[place] != file.outBefore[place]) continue;
+            file.outBefore[place].clear();
+            file.wasAllOut = false;
+        }
     }
     void toggle(const FileChange& change, const QString& line) {
         const PickableChange picked = test::pickable(change, project->url);
@@ -458,7 +458,8 @@ class RandomChoices : public test::Commits {
             for (int place = 0; place < placeCount; place++) {
                 if (file.disk[place] != before[place]) {
                     const bool isNews = file.takenBack[place].isEmpty() && file.head.value(place) != before[place];
-                    if (file.isOut[place] && isNews) file.takenBack[place] = before[place];
+                    const bool wasOut = before[place] == file.outBefore[place];
+                    if (file.isOut[place] && isNews && !wasOut) file.takenBack[place] = before[place];
                     continue;
                 }
                 file.isOut[place] = file.isChanged(place) && file.disk[place] == file.outBefore[place];

@@ -107,10 +107,15 @@ std::optional<QByteArray> withoutLeftOut(const SeenChange& seen, const Sides& si
 }
 
 std::optional<QByteArray> toCommit(const SeenChange& seen, const Sides& sides, const Location& repo) {
-    for (const SeenChange& last : seen.besideTakenBack)
-        if (const auto beside = besideCommit(last.head, last.committedPath, sides.newBytes, repo))
-            return withoutLeftOut(last, *beside);
-    return withoutLeftOut(seen, sides);
+    if (seen.besideTakenBack.isEmpty()) return withoutLeftOut(seen, sides);
+    std::optional bytes = sides.newBytes;
+    for (const SeenChange& part : seen.besideTakenBack) {
+        const auto beside = besideCommit(part.head, part.committedPath, *bytes, repo);
+        if (!beside) return withoutLeftOut(seen, sides);
+        bytes = withoutLeftOut(part, *beside);
+        if (!bytes) return {};
+    }
+    return bytes;
 }
 
 FileVersions versionsToStage(const FileChange& change, const Location& repo) {

@@ -113,6 +113,13 @@ QList<SeenChange> SeenChange::allAway() const {
     return all;
 }
 
+QList<SeenChange> SeenChange::parts() const {
+    if (!besideTakenBack.isEmpty()) return besideTakenBack;
+    SeenChange alone = *this;
+    alone.waiting.clear();
+    return {alone};
+}
+
 SeenChange SeenChange::in(const Sides& later) const {
     SeenChange now = *this;
     now.lines = linesOf(later, key);
@@ -185,25 +192,37 @@ SeenChange SeenChange::with(const SeenChange& other) const {
     const auto placeOf = [](const SeenLine& line) { return std::pair(line.line, line.isRemoved); };
     const bool isSame = std::ranges::equal(lines, other.lines, {}, placeOf, placeOf);
     SeenChange both = *this;
-    both.besideTakenBack.clear();                  // which has only the lines of one of them
     for (qsizetype i = 0; i < lines.size(); i++) both.lines[i].isOut |= !isSame || other.lines[i].isOut;
+    if (besideTakenBack.isEmpty() && other.besideTakenBack.isEmpty()) return both;
+
+    const bool isFirst = !besideTakenBack.isEmpty();
+    both.besideTakenBack = (isFirst ? *this : other).parts();
+    for (const SeenChange& part : (isFirst ? other : *this).parts()) {
+        const auto same = std::ranges::find(both.besideTakenBack, part.head, &SeenChange::head);
+        if (same == both.besideTakenBack.end()) both.besideTakenBack.append(part);
+        else *same = same->with(part);
+    }
     return both;
 }
 
-// How many lines of one change the other has, too. None: they are not known.
-static std::optional<qsizetype> countCommon(const SeenChange& change, const SeenChange& other) {
+// How many of these lines of one change the other has, too. None: they are not known.
+static std::optional<qsizetype> countCommon(const SeenChange& change, const SeenChange& other, const auto& isMeant) {
     const auto isKnown = [](const SeenChange& each) { return !each.lines.isEmpty() && each.lines.size() < mostOfWhole; };
     if (!isKnown(change) || !isKnown(other)) return {};
     QSet<quint64> texts[2];
     for (const SeenLine& line : other.lines) texts[line.isRemoved].insert(line.words ? line.words : line.text);
     return std::ranges::count_if(change.lines, [&](const SeenLine& line) {
-        return texts[line.isRemoved].contains(line.words ? line.words : line.text);
+        return isMeant(line) && texts[line.isRemoved].contains(line.words ? line.words : line.text);
     });
 }
 
-bool SeenChange::hasNothingOf(const SeenChange& whole) const { return countCommon(*this, whole) == 0; }
+bool SeenChange::hasNothingOf(const SeenChange& whole) const {
+    // The old half of a changed line is there with whatever comes in its place.
+    const bool onlyRemoves = std::ranges::all_of(whole.lines, &SeenLine::isRemoved);
+    return countCommon(*this, whole, [&](const SeenLine& line) { return onlyRemoves || !line.isRemoved; }) == 0;
+}
 bool SeenChange::hasMoreThan(const SeenChange& whole) const {
-    return countCommon(*this, whole).value_or(lines.size()) < lines.size();
+    return countCommon(*this, whole, [](const SeenLine&) { return true; }).value_or(lines.size()) < lines.size();
 }
 
 }  // namespace qorv

@@ -41,8 +41,9 @@ struct SeenChange {
     QString committedPath = {}, head = {};         // the commit that it changes, and the file's name there
     quint64 version = 0;                           // of the file on disk; 0: it has to be looked at
     qint64 awaySince = 0;                          // in seconds since 1970: the file has lost these lines, but may get them back
-    // Commits that were taken back may have changed the very lines that are left out. Then this is the change as it was seen
-    // against the last of them, and the next commit gets these lines as that one had them. None or one.
+    // Commits that were taken back may have changed the very lines that are left out. Then the next commit gets these as the last
+    // of those commits had them. For that, these are the parts of what is left out, each as it was seen against its own commit:
+    // first against those that were taken back, then against HEAD. Else none.
     QList<SeenChange> besideTakenBack = {};
     // Earlier changes of this file that were left out and are away, say in a stash, while others were chosen. They may come back.
     QList<SeenChange> waiting = {};
@@ -61,6 +62,7 @@ struct SeenChange {
     bool hasMoreThan(const SeenChange& whole) const;
 
     QList<SeenChange> allAway() const;             // all of `waiting`, and itself if it is away
+    QList<SeenChange> parts() const;               // `besideTakenBack`, or just itself
 
     bool isAllOut() const { return std::ranges::all_of(lines, &SeenLine::isOut) && besideTakenBack.isEmpty(); }
     bool isPart() const { return awaySince == 0 && std::ranges::any_of(lines, &SeenLine::isOut); }

@@ -45,12 +45,14 @@ std::array<QSet<quint64>, 2> changedWords(const QStringList& versions, const QSt
 bool hasWords(const SeenLine& line) { return line.isOut && line.words != 0; }
 
 // Whether the commit has some lines that were left out of this file: these are no change any more, but changed in the commit.
-bool isCommittedInPart(const QString& path, const SeenChange& leftOut, const QString& hash, const Location& repo) {
-    const auto still = changedWords({"diff", "HEAD"}, path, leftOut.key, repo);
-    const auto committed = changedWords({"diff-tree", "--root", "--no-commit-id", hash}, path, leftOut.key, repo);
-    return std::ranges::any_of(leftOut.lines, [&](const SeenLine& line) {
-        const auto isIn = [&](const auto& words) { return words[!line.isRemoved].contains(line.words); };
-        return hasWords(line) && !isIn(still) && isIn(committed);
+bool isCommittedInPart(const QString& path, const QList<SeenChange>& leftOut, const QString& hash, const Location& repo) {
+    return std::ranges::any_of(leftOut, [&](const SeenChange& part) {
+        const auto still = changedWords({"diff", "HEAD"}, path, part.key, repo);
+        const auto committed = changedWords({"diff-tree", "--root", "--no-commit-id", hash}, path, part.key, repo);
+        return std::ranges::any_of(part.lines, [&](const SeenLine& line) {
+            const auto isIn = [&](const auto& words) { return words[!line.isRemoved].contains(line.words); };
+            return hasWords(line) && !isIn(still) && isIn(committed);
+        });
     });
 }
 
@@ -59,8 +61,9 @@ bool isCommittedInPart(const QString& path, const SeenChange& leftOut, const QSt
 QSet<QString> committedWhole(const QSet<QString>& gone, const Changes& leftOut, const QString& hash, const Location& repo) {
     QSet<QString> files = committedFiles(hash, repo) & gone;
     files.removeIf([&](const QString& path) {
-        const SeenChange part = leftOut.inPart.value(path);
-        return std::ranges::any_of(part.lines, hasWords) && !isCommittedInPart(path, part, hash, repo);
+        const QList<SeenChange> parts = leftOut.inPart.value(path);
+        const auto isKnown = [](const SeenChange& part) { return std::ranges::any_of(part.lines, hasWords); };
+        return std::ranges::any_of(parts, isKnown) && !isCommittedInPart(path, parts, hash, repo);
     });
     return files;
 }
@@ -94,7 +97,7 @@ Changes of(const Project& project) {
         if (change.kind != FileChange::Kind::untracked && answer.inclusion != Inclusion::on && !change.isSubmodule)
             leftOut.files.insert(change.path);
         if (answer.inclusion == Inclusion::mixed && answer.without.isPart())
-            leftOut.inPart[change.path] = answer.without.besideTakenBack.value(0, answer.without);
+            leftOut.inPart[change.path] = answer.without.parts();
     }
     return leftOut;
 }

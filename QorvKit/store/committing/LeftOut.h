@@ -22,7 +22,7 @@ namespace LeftOut {
 
 struct Changes {
     QSet<QString> files = {};                      // not ticked, or only in part; without new files, which come and go anyway
-    QHash<QString, SeenChange> inPart = {};
+    QHash<QString, QList<SeenChange>> inPart = {};
 };
 Changes of(const Project&);
 void look(AppStore&, std::shared_ptr<Project>, const Changes& leftOut, const std::optional<WorkingTree::CommitResult>& made);
