@@ -7,6 +7,7 @@
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/GoneOn.h"
 #include "store/Groups.h"
 #include "store/sync/Activity.h"
 #include "store/sync/WayBack.h"
@@ -280,8 +281,8 @@ Task<> show(AppStore& store, Scope scope, bool always) {
         }
         places.append({scope, project, *remotes});
     }
-    // Whatever the user has opened meanwhile stays.
-    if (!always && store.popup.peek() && !isShown(store)) co_return;
+    // Whoever has opened something else meanwhile, or pressed Escape once more, no longer wants it back.
+    if (!always && !isShown(store) && (store.popup.peek() || hasGoneOn(store))) co_return;
     store.presentDialog(listOf(store, places, scope));
 }
 
