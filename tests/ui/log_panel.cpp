@@ -198,6 +198,12 @@ TEST_F(Log, KeepsTheDetailsBelowTheCommitsInALowPanel) {
     EXPECT_FALSE(probe.has("Files"));
 }
 
+TEST_F(Log, KeepsItsRowsInsideANarrowPanel) {
+    Probe probe(panel(), {170, 400});
+    ASSERT_TRUE(waitFor([&] { return probe.settle(), probe.has("Mend 🐛 the log"); }));
+    EXPECT_LE(probe.find(repo.git({"rev-parse", "HEAD~1"}).trimmed().left(7)).frame().right(), 170 - 14) << "its margin stays";
+}
+
 TEST_F(Log, MakesNoMessageHigherThanItsText) {
     Probe probe(panel(), {420, 700});
     ASSERT_TRUE(waitFor([&] { return probe.settle(), probe.has("two.txt") || project->log.details.peek(); }));

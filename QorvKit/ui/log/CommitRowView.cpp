@@ -43,7 +43,7 @@ View CommitRowView::details() const {
         Spacer(4),
         commit.parents.size() > 1 ? Symbol("arrow.triangle.merge", pt(9)) : nothing,
         unpushed ? UnpushedMark() : nothing,
-        Text(commit.hash.left(7)).font(codeTextFont(10.5)).rigid(),
+        Text(commit.hash.left(7)).font(codeTextFont(10.5)).priority(1),
     }).font(pt(11)).color(chrome().textTertiary).lines(1);
 }
 
