@@ -136,10 +136,11 @@ TEST_F(FileTreeTest, OpensTerminalsInFolders) {
 
 TEST_F(FileTreeTest, OffersWhatFitsEachFile) {
     test::Repository repository;
-    for (auto* file : {".gitignore", "changed.txt", "gone.txt", "same.txt", "mixed/old.txt"}) repository.write(file, "*.log\n");
+    for (auto* file : {".gitignore", "changed.txt", "gone.txt", "same.txt", "mixed/old.txt", "past/gone.txt"})
+        repository.write(file, "*.log\n");
     repository.commit("Files");
     repository.write("changed.txt", "2");
-    repository.remove("gone.txt");
+    for (auto* path : {"gone.txt", "past"}) repository.remove(path);
     for (auto* file : {"new.txt", "mixed/new.txt", "fresh/new.txt", "debug.log"}) repository.write(file, "2");
     store->settings.projects.showIgnoredFiles.set(true);
     open(repository);
@@ -149,7 +150,7 @@ TEST_F(FileTreeTest, OffersWhatFitsEachFile) {
     ASSERT_TRUE(test::waitFor([&] { return has("debug.log"); }));
 
     const QStringList telling{"Show History", "Rollback…", "Rename…", "Add to .gitignore",
-                              "Stop Tracking and Add to .gitignore…"};
+                              "Stop Tracking and Add to .gitignore…", "Open Terminal Here"};
     const std::pair<const char*, QStringList> cases[] = {
         {"same.txt", {telling[0], telling[2], telling[4]}},
         {"changed.txt", {telling[0], telling[1], telling[2], telling[4]}},
@@ -157,8 +158,9 @@ TEST_F(FileTreeTest, OffersWhatFitsEachFile) {
         {"new.txt", {telling[2], telling[3]}},
         {"debug.log", {telling[2]}},
         {".gitignore", {telling[0], telling[2]}},
-        {"fresh", {telling[2], telling[3]}},
-        {"mixed", {telling[2], telling[4]}},
+        {"fresh", {telling[5], telling[2], telling[3]}},
+        {"mixed", {telling[5], telling[2], telling[4]}},
+        {"past", {}},
     };
     for (const auto& [row, expected] : cases) {
         auto offered = menu(row);

@@ -123,7 +123,7 @@ bool FileTree::handleKey(const InputEvent& event, const TreeRow* current) {
     const bool renames = event.key == Key::F2 || (event.key == Key::F6 && event.mods & Mod::Shift);
     const bool deletes = event.key == Key::Delete || (event.key == Key::Backspace && event.mods & Mod::Command);
     if (renames || deletes) {
-        if (current && isOnDisk(*current)) renames ? rename(*current) : remove(*current);
+        if (current && isOnDisk(*current, *project)) renames ? rename(*current) : remove(*current);
         return true;
     }
     switch (event.key) {
@@ -202,7 +202,7 @@ MenuItem FileTree::item(const QString& title, const TreeRow& row, std::function<
 Menu FileTree::menu(const TreeRow& row) {
     Menu menu = row.isDirectory ? folderItems(row) : fileItems(row);
     const auto append = [&](const QString& title, auto run) { menu.push_back(item(title, row, run)); };
-    if (isOnDisk(row)) {
+    if (isOnDisk(row, *project)) {
         menu.push_back(MenuItem::separator());
         append(say("Rename…", "重命名…"), [this](auto& row) { rename(row); });
         menu.back().keys = shownKeys("⇧F6");
@@ -237,7 +237,7 @@ Menu FileTree::folderItems(const TreeRow& row) {
         item(row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开"), row, [this](auto& row) { toggle(row); }),
         item(say("Collapse All", "全部折叠"), row, [this](auto&) { project->files.expanded.set({}); }),
     };
-    if (edition() == Edition::direct) {
+    if (edition() == Edition::direct && isOnDisk(row, *project)) {
         menu.push_back(MenuItem::separator());
         menu.push_back(item(say("Open Terminal Here", "在这里打开终端"), row, [this](auto& row) {
             store->terminals->open(project->id, project->url.child(row.path));

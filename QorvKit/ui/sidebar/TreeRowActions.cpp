@@ -3,7 +3,9 @@
 #include "model/FileTreeIndex.h"
 #include "model/Project.h"
 #include "model/ProjectFiles.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/briefly.h"
 
 namespace qorv {
 
@@ -22,7 +24,11 @@ static bool anyFile(const QString& folder, const Project& project, F fn) {
     });
 }
 
-bool isOnDisk(const TreeRow& row) { return !row.change || row.change->kind != Kind::deleted; }
+bool isOnDisk(const TreeRow& row, const Project& project) {
+    if (!row.isDirectory) return !row.change || row.change->kind != Kind::deleted;
+    if (project.url.isRemote()) return true;
+    return briefly([path = join(project.url.path(), row.path)] { return files::exists(path); }).value_or(true);
+}
 
 std::optional<IgnoreTarget> ignoreTarget(const TreeRow& row, const Project& project) {
     const bool isNew = row.isDirectory ? row.changedBelow > 0 && project.files.index

@@ -11,7 +11,7 @@ namespace qorv {
 
 class Project;
 
-bool isOnDisk(const TreeRow&);                     // else only Git knows it
+bool isOnDisk(const TreeRow&, const Project&);     // else only Git knows it
 // New to Git, so that it can be ignored: a file, or a folder with nothing else inside.
 std::optional<IgnoreTarget> ignoreTarget(const TreeRow&, const Project&);
 // What rolling back a file throws away: its staged half, if it has one, which takes the other along. None: there is no way back.
