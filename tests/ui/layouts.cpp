@@ -58,6 +58,9 @@ TEST_F(Layouts, OpenInsideALowWindow) {
     probe.find("Layout and the parts shown…").click();
     EXPECT_GE(probe.find("Layout").frame().top(), 0);
     EXPECT_LE(probe.find("Compact").frame().bottom(), 380);
+    store->showPopup(Popup::settings);             // opened by a key, and shown below this one
+    probe.settle();
+    EXPECT_FALSE(probe.has("Compact"));
 }
 
 }  // namespace

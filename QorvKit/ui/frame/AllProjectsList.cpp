@@ -118,6 +118,7 @@ View AllProjectsList::body() {
     double height = std::min(len(14) + len(40) * std::max(1.0, double(shown->size())) + len(46), len(480));
     return VStack({.spacing = 0}, {search, Fill(c.hairline).frame({.height = 1}), shown->isEmpty() ? none : list})
         .frame({len(320), height}, Align::Top).onChange(*query, [this] { picked = std::nullopt; })
+        .onChange(store->popup.get().has_value(), close)
         .onAppear([this] { focusToken = FocusToken::next(); });
 }
 

@@ -144,7 +144,7 @@ View LayoutPicker::body() {
         }),
         Text(say("Ctrl-click a part to show it alone; Ctrl-click it again to put the rest back.",
                  "按住 Ctrl 单击一块区域，只显示那一块；再次 Ctrl 单击，其余的回来。")).font(pt(11.5)).color(c.textTertiary),
-    }).padding(14).frame({.width = 3 * len(132) + 20 + 28});
+    }).padding(14).frame({.width = 3 * len(132) + 20 + 28}).onChange(store->popup.get().has_value(), done);
 }
 
 View LayoutPicker::regionSwitches() {
