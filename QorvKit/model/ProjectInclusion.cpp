@@ -215,10 +215,8 @@ void Project::leaveOut(const QSet<ChangeLine>& lines, const PickableChange& show
         const QList<SeenChange> away = before.allAway();
         if (lines.isEmpty() && away.isEmpty()) return void(all.remove(path));
         SeenChange seen = leavingOut(lines, isStill(before, sides) ? before : seenChange(shown));
-        seen.head = status.peek().headOID.value_or(QString());
-        seen.committedPath = shown.change.oldPath.value_or(path);
         seen.waiting = away;
-        all[path] = seen;
+        all[path] = seen.against(status.peek().headOID.value_or(QString()), shown.change.committedPath());
     };
     QSet<ChangeLine> own = lines;
     if (ofLast.isPart()) {  // lines that only the last commit has left out are not left out of the next one

@@ -85,7 +85,7 @@ FileVersions againstDisk(const auto& stored, const FileChange& change, const Ref
 FileVersions versionsToCommit(const FileChange& change, const Location& repo) {
     const Refusals refusals = refusalsToCommit(lastName(change.path));
     auto committed = [&] {
-        return isNew(change) ? QByteArray() : readStored("HEAD", change.oldPath.value_or(change.path), refusals, repo);
+        return isNew(change) ? QByteArray() : readStored("HEAD", change.committedPath(), refusals, repo);
     };
     return againstDisk(committed, change, refusals, repo);
 }
@@ -125,7 +125,7 @@ FileVersions versionsToStage(const FileChange& change, const Location& repo) {
         return againstDisk([&] { return isNew(change) ? QByteArray() : staged(); }, change, refusals, repo);
 
     const auto committed = [&] {
-        return isNew(change) ? QByteArray() : readStored("HEAD", change.oldPath.value_or(change.path), refusals, repo);
+        return isNew(change) ? QByteArray() : readStored("HEAD", change.committedPath(), refusals, repo);
     };
     const auto stagedIfAny = [&] { return change.kind == Kind::deleted ? QByteArray() : staged(); };
     const auto [before, after, conversions] =

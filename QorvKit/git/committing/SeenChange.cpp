@@ -105,6 +105,18 @@ SeenChange SeenChange::away() const {
     return change;
 }
 
+bool SeenChange::isLongAway() const {
+    constexpr qint64 longest = 90 * 24 * 3600;
+    return awaySince != 0 && QDateTime::currentSecsSinceEpoch() - awaySince > longest;
+}
+
+SeenChange SeenChange::against(const QString& commit, const QString& path) const {
+    SeenChange change = *this;
+    change.head = commit;
+    change.committedPath = path;
+    return change;
+}
+
 QList<SeenChange> SeenChange::allAway() const {
     QList<SeenChange> all = waiting;
     if (awaySince == 0 || std::ranges::none_of(lines, &SeenLine::isOut)) return all;

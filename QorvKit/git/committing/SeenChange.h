@@ -61,15 +61,15 @@ struct SeenChange {
     bool hasNothingOf(const SeenChange& whole) const;
     bool hasMoreThan(const SeenChange& whole) const;
 
+    SeenChange away() const;                       // since now, if it was not before
+    bool isLongAway() const;                       // so that nobody expects it back
     QList<SeenChange> allAway() const;             // all of `waiting`, and itself if it is away
     QList<SeenChange> parts() const;               // `besideTakenBack`, or just itself
+    SeenChange against(const QString& commit, const QString& path) const;          // the same, known as a change of this commit
 
     bool isAllOut() const { return std::ranges::all_of(lines, &SeenLine::isOut) && besideTakenBack.isEmpty(); }
     bool isPart() const { return awaySince == 0 && std::ranges::any_of(lines, &SeenLine::isOut); }
     bool operator==(const SeenChange&) const = default;
-
-   private:
-    SeenChange away() const;
 };
 
 }  // namespace qorv

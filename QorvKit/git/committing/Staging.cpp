@@ -17,7 +17,7 @@ namespace {
 // The mode of a file that the index does not hold: that of the last commit, else that on disk. Empty: no ordinary file.
 QString modeOutsideIndex(const FileChange& change, const Location& repo) {
     if (change.stage == FileChange::Stage::staged) {
-        const QStringList arguments = {Git::literalPathspecs, "ls-tree", "HEAD", "--", change.oldPath.value_or(change.path)};
+        const QStringList arguments = {Git::literalPathspecs, "ls-tree", "HEAD", "--", change.committedPath()};
         const QString mode = Git::run(arguments, repo).section(' ', 0, 0);
         if (!mode.isEmpty()) return ordinaryMode(mode).value_or(QString());
     }

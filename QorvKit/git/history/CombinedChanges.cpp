@@ -43,7 +43,7 @@ QList<Span> spansOf(const QList<Commit>& commits, const Location& repo) {
     for (qsizetype i = commits.size() - 1; i >= 0; i--) {
         const Commit& commit = commits[i];
         for (const FileChange& change : changes[i]) {
-            const QString name = change.oldPath.value_or(change.path);
+            const QString name = change.committedPath();
             const qsizetype at = byLastName.contains(name) ? byLastName.take(name) : spans.size();
             const bool isNew = at == spans.size();
             if (isNew) spans.append({.first = name, .range = {.before = firstParent(commit)}});

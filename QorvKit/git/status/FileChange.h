@@ -34,6 +34,7 @@ struct FileChange {
     std::optional<IndexShare> indexShare() const;
     // For a file that is listed twice: the staged half of it.
     bool isIndexHalf() const { return stage == Stage::staged || isStillThere; }
+    QString committedPath() const { return oldPath.value_or(path); }     // before a rename
     bool operator==(const FileChange&) const = default;
 };
 
