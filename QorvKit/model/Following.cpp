@@ -39,6 +39,7 @@ void Following::refresh(double patience) {
     timesStillBefore = project.work->timesStill();
     project.needsRefreshWhenVisible = false;
     scheduledRefresh.stop();                       // the refresh that begins now sees those changes, too
+    effortBefore = lastRefresh - refreshBegan;
     refreshBegan = seconds();
     for (const auto& watching : {watch.get(), gitWatch.get()}) {
         // Changes that are still being gathered are told now: told later, they would ask for another refresh.
@@ -62,8 +63,10 @@ void Following::endWork(double begun) {
 void Following::scheduleRefresh() {
     if (scheduledRefresh.running()) return;
     // In a large repository a refresh takes long, and a build or frequent saves must not keep a core busy: so the pause grows
-    // with the last refresh. But not without end: one that took minutes has waited for a disk, and says nothing about the next.
-    const double rest = std::clamp(5 * (lastRefresh - refreshBegan), 1.0, 30.0), sinceLast = seconds() - lastRefresh;
+    // with the last two refreshes. A single one that took long has waited, for a cold disk or a line that was dead for a moment,
+    // and says nothing about the next.
+    const double effort = std::min(lastRefresh - refreshBegan, effortBefore);
+    const double rest = std::clamp(5 * effort, 1.0, 30.0), sinceLast = seconds() - lastRefresh;
     const auto delay = std::chrono::milliseconds(sinceLast < rest - 0.25 ? int(1000 * (rest - sinceLast)) : 250);
     scheduledRefresh = after(delay, weakly(project.shared_from_this(), [this] {
         if (project.isRefreshing.peek()) {

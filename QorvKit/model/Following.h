@@ -88,6 +88,7 @@ class Following {
     Timer scheduledRefresh;
     // In `seconds()`; `lastRefresh`: when the last one had ended, with the work that it has set off.
     double refreshBegan = 0, lastRefresh = 0;
+    double effortBefore = 0;                       // how long the refresh before the last one took, in seconds
 };
 
 }  // namespace qorv

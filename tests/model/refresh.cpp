@@ -100,6 +100,28 @@ TEST(Refresh, HearsOfAChangeAfterAQuietHour) {
     EXPECT_TRUE(watched.project->isRefreshing.peek());
 }
 
+// One that took long has waited for a cold disk or a line that was dead for a moment. Two of them tell of a large repository.
+TEST(Refresh, RestsLongerOnlyAfterASecondLongOne) {
+    Watched watched;
+    watched.rest();
+    FakeClock clock;
+    const auto refreshLong = [&] {
+        watched.project->following.refresh();
+        clock.advance(20s);
+        EXPECT_TRUE(waitFor([&] { return !watched.project->isRefreshing.peek(); }));
+    };
+    for (const bool rests : {false, true}) {
+        refreshLong();
+        if (rests) refreshLong();
+        watched.project->files.isStale = false;
+        put(watched.repo, rests ? "second.txt" : "first.txt", "2\n");
+        EXPECT_TRUE(waitFor([&] { return watched.project->files.isStale; }));      // it was heard of
+        clock.advance(1s);
+        EXPECT_EQ(watched.project->isRefreshing.peek(), !rests);
+        EXPECT_TRUE(waitFor([&] { return !watched.project->isRefreshing.peek(); }));
+    }
+}
+
 // A build writes into an ignored folder, which nobody watches; a change that counts is heard of as before.
 TEST(Refresh, RestsWhileABuildWrites) {
     Watched watched;
