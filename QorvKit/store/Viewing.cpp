@@ -401,16 +401,15 @@ static void revealInTreeIfFollowing(AppStore& store, const QString& path, Projec
 
 void revealInFileManager(AppStore& store) {
     const auto& shown = store.viewer->request.peek();
-    if (!shown) return;
-    if (shown->root.isRemote()) {
-        return store.showToast(say("A file on another computer can't be shown in a file manager here",
-                                   "另一台电脑上的文件不能在这里的文件管理器中显示"));
-    }
-    revealInFileManager(store, join(shown->root.path(), shown->path));
+    if (shown) revealInFileManager(store, shown->root.child(shown->path));
 }
 
-void revealInFileManager(AppStore& store, const QString& path) {
-    if (!showInFileManager({path})) store.showToast(say("No file manager could be opened.", "无法打开文件管理器。"));
+void revealInFileManager(AppStore& store, const Location& place) {
+    if (place.isRemote()) {
+        return store.showToast(say("What lies on another computer can't be shown in a file manager here",
+                                   "另一台电脑上的内容不能在这里的文件管理器中显示"));
+    }
+    if (!showInFileManager({place.path()})) store.showToast(say("No file manager could be opened.", "无法打开文件管理器。"));
 }
 
 }  // namespace qorv::Viewing

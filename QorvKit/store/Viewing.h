@@ -33,7 +33,7 @@ void openFile(AppStore&, const QString& path, Project&, std::optional<LinePositi
 void showFile(AppStore&, const QString& path, Project&, std::optional<LinePosition> place = {});
 void noteRecent(AppStore&, const QString& path, const Project&);
 void revealInFileManager(AppStore&);               // the viewer's file
-void revealInFileManager(AppStore&, const QString& path);
+void revealInFileManager(AppStore&, const Location&);
 void bringForward(AppStore&, Project&);
 DiffRequest commitRequest(const AppStore&, const FileChange&, const Commit&, const Project&);
 bool isShown(const AppStore&, const QString& path, const Location& root);

@@ -107,6 +107,18 @@ TEST_F(AddingOverSSHTest, SearchesBelowTheHomeFolderAndTellsWhatIsLeftOut) {
     EXPECT_TRUE(message().startsWith("Git can't open ")) << message().toStdString();
 }
 
+// It is no matter of the repository that was selected when somebody asked for it.
+TEST_F(AddingOverSSHTest, SpeaksOfNoOtherRepository) {
+    repository.commit("First", "a", "1\n");
+    StoreTest::open(theirs);
+    AddingOverSSH::ask(*store);
+    const QString place = displayLocation(host.location(repository.path()));
+    confirm(place);
+    EXPECT_EQ(toast(), "Added " + place);
+    Viewing::revealInFileManager(*store, host.location(repository.path()));
+    EXPECT_EQ(toast(), "What lies on another computer can't be shown in a file manager here");
+}
+
 // What has stopped is looked up there, not in a folder of the same path here.
 TEST_F(AddingOverSSHTest, ActionsWorkThereAsHere) {
     repository.commit("First", "a", "1\n");

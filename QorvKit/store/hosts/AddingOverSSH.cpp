@@ -171,6 +171,8 @@ void add(AppStore& store, const SSHLocation& place) {
     const auto tell = [&store, address = place.target.address()] {
         store.showToast(fill(say("Connecting to %1…", "正在连接 %1…"), address));
     };
+    // No matter of the repository that happens to be selected.
+    const ErrandScope part(Errand::current().about({place.displayText(), say("Connecting…", "正在连接…")}));
     tell();
     SSHConnection::connection(place.target).clearFailure();      // of an attempt that was made a moment ago
     spawn(store.weak_from_this(), [=, &store, depth = store.settings.projects.scanDepth.peek()]() -> Task<> {

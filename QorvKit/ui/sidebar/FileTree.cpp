@@ -221,7 +221,7 @@ Menu FileTree::menu(const TreeRow& row) {
     const bool isLocal = !project->url.isRemote();
     if (isLocal) {
         append(say("Show in File Manager", "在文件管理器中显示"), [this](auto& row) {
-            Viewing::revealInFileManager(*store, join(project->url.path(), row.path));
+            Viewing::revealInFileManager(*store, project->url.child(row.path));
         });
     }
     append(say("Copy Path", "复制路径"), [this](auto& row) { store->copyToPasteboard(row.path); });

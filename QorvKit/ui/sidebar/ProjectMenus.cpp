@@ -29,7 +29,7 @@ Menu groupMenu(const QString& folder, AppStore& store) {
         item(say("Show Changes of All Repositories", "查看所有仓库的改动"),
              [](auto& store, auto& folder) { Groups::openGroup(store, folder); }),
         item(say("Show in File Manager", "在文件管理器中显示"),
-             [](auto& store, auto& folder) { Viewing::revealInFileManager(store, folder); }),
+             [](auto& store, auto& folder) { Viewing::revealInFileManager(store, Location::fromProjectKey(folder)); }),
         item(say("Copy Path", "复制路径"), [](auto& store, auto& folder) { store.copyToPasteboard(folder); }),
         item(say("Refresh", "刷新"), [](auto& store, auto& folder) { NestedRepositories::refreshGroup(store, folder); }),
         MenuItem::separator(),
@@ -52,7 +52,7 @@ Menu projectItems(Project& project, AppStore& store) {
     if (!project.url.isRemote()) {
         if (edition() == Edition::direct) menu.push_back(item(EditorLauncher::openProjectTitle(), EditorLauncher::openFolder));
         menu.push_back(item(say("Show in File Manager", "在文件管理器中显示"), [](auto& store, auto& project) {
-            Viewing::revealInFileManager(store, project.url.path());
+            Viewing::revealInFileManager(store, project.url);
         }));
     }
     menu.push_back(item(say("Copy Path", "复制路径"), [](auto& store, auto& project) {
