@@ -15,8 +15,9 @@ static void write(AppStore& store, Project& project, const QString& revision, co
     Activity::run(store, project, title, Activity::Stop::refused, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
         const auto written = co_await Activity::attempt([=, repo = kept->url] { Git::archive(revision, file, repo); });
         if (!written) co_return store.showError(fill(say("Could not export %1", "无法导出 %1"), label), *written.problem);
+        const auto reveal = [&store, place = Location::folder(file)] { Viewing::revealInFileManager(store, place); };
         store.showToast(fill(say("Exported %1 to %2", "已把 %1 导出到 %2"), label, shownPath(lastName(file))),
-                        ToastAction{say("Show", "显示"), [=, &store] { Viewing::revealInFileManager(store, Location::folder(file)); }});
+                        ToastAction{say("Show", "显示"), reveal});
     });
 }
 

@@ -80,9 +80,9 @@ std::optional<QString> advice(const Error& error) {
                    "服务器没有接受这个用户名和密码。很多服务器要用访问令牌代替密码。");
     }
     if (says({"returned error: 403"})) {
-        return say("The server knows this login, but does not allow this with it. The next try asks for another one, "
+        return say("The server does not allow this. If you have logged in there, the next try asks for another login, "
                    "unless a credential helper of yours keeps it: then replace it there.",
-                   "服务器认识这个登录，但不允许用它这样做。下次重试时会询问另一个登录；如果它保存在你的凭据助手里，请到那里更换。");
+                   "服务器不允许这样做。如果你登录过，下次重试时会询问另一个登录；如果它保存在你的凭据助手里，请到那里更换。");
     }
     if (says({"terminal prompts disabled", "could not read Username", "could not read Password"})) {
         return say("Git could not ask for a password here. "
