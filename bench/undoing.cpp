@@ -1,10 +1,10 @@
 // What it costs to change a thousand files and to take that back, here and on a host.
 
-#include "git/branches/HeadMove.h"
 #include "git/files/Deleting.h"
 #include "git/files/Moving.h"
 #include "git/files/RollBack.h"
 #include "git/files/Undoing.h"
+#include "git/rewriting/HeadMove.h"
 #include "platform/text/text.h"
 #include "support/repository.h"
 #include "support/sshd.h"

@@ -1,6 +1,6 @@
 #include "model/AfterGit.h"
 
-#include "git/branches/Stash.h"
+#include "git/stashes/Stash.h"
 #include "git/status/FilesAside.h"
 #include "remote/HostFiles.h"
 

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "git/branches/StashEntry.h"
+#include "git/stashes/StashEntry.h"
 
 #include <QString>
 

@@ -2,9 +2,9 @@
 // at every load; of a vanished one the last commit found is shown.
 
 #include "git/Revisions.h"
-#include "git/branches/Stash.h"
 #include "git/history/Changes.h"
 #include "git/history/Log.h"
+#include "git/stashes/Stash.h"
 #include "model/ChangeList.h"
 #include "model/Project.h"
 #include "platform/tasks/quietly.h"

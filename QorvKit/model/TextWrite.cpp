@@ -1,7 +1,7 @@
 #include "model/TextWrite.h"
 
-#include "git/branches/Stash.h"
 #include "git/comparing/SideText.h"
+#include "git/stashes/Stash.h"
 #include "git/status/FilesAside.h"
 #include "model/HalfWritten.h"
 #include "model/SpareCopy.h"

@@ -3,7 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "diff/TextVersions.h"
 #include "git/Git.h"
-#include "git/branches/Stash.h"
+#include "git/stashes/Stash.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/BlameColumn.h"
 #include "model/Find.h"

@@ -2,7 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "editing/KeptSelection.h"
-#include "git/branches/Stash.h"
+#include "git/stashes/Stash.h"
 #include "git/comparing/SideBytes.h"
 #include "git/comparing/SideText.h"
 #include "git/status/FilesAside.h"

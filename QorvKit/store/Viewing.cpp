@@ -2,7 +2,7 @@
 
 #include "store/Viewing.h"
 
-#include "git/branches/Stash.h"
+#include "git/stashes/Stash.h"
 #include "model/ChangeList.h"
 #include "model/ChosenInside.h"
 #include "model/CommitLog.h"

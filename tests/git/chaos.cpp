@@ -5,7 +5,6 @@
 // QORV_CHAOS_SECONDS lets it run for longer, with other random numbers each time; QORV_CHAOS_SEED repeats one run.
 
 #include "git/Git.h"
-#include "git/branches/Stash.h"
 #include "git/committing/Committing.h"
 #include "git/committing/Staging.h"
 #include "git/comparing/LineDiff.h"
@@ -15,6 +14,7 @@
 #include "git/files/RollBack.h"
 #include "git/files/Undoing.h"
 #include "git/files/Untracking.h"
+#include "git/stashes/Stash.h"
 #include "git/status/RepoStatus.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

@@ -3,8 +3,8 @@
 #include "git/conflicts/Conflicts.h"
 
 #include "git/Git.h"
-#include "git/branches/Replaying.h"
 #include "git/committing/Continuing.h"
+#include "git/rewriting/Replaying.h"
 #include "git/status/RepoOperation.h"
 #include "platform/tasks/quietly.h"
 #include "refusal.h"

@@ -1,14 +1,14 @@
 // Resets, merges, rebases, picked and dropped commits, and taking each of them back.
 
-#include "git/branches/HeadMove.h"
+#include "git/rewriting/HeadMove.h"
 
 #include "git/Git.h"
 #include "git/Revisions.h"
 #include "git/branches/LocalChanges.h"
-#include "git/branches/Merging.h"
-#include "git/branches/Replaying.h"
-#include "git/branches/Stash.h"
 #include "git/branches/Switching.h"
+#include "git/rewriting/Merging.h"
+#include "git/rewriting/Replaying.h"
+#include "git/stashes/Stash.h"
 #include "git/status/RepoOperation.h"
 #include "platform/tasks/background.h"
 #include "refusal.h"

@@ -1,12 +1,12 @@
 // Another program asks for the status all the time, and holds the index for some milliseconds each time.
 
 #include "git/Git.h"
-#include "git/branches/HeadMove.h"
-#include "git/branches/Merging.h"
-#include "git/branches/Replaying.h"
-#include "git/branches/Stash.h"
 #include "git/branches/Switching.h"
 #include "git/committing/Committing.h"
+#include "git/rewriting/HeadMove.h"
+#include "git/rewriting/Merging.h"
+#include "git/rewriting/Replaying.h"
+#include "git/stashes/Stash.h"
 #include "sound_repository.h"
 #include "support/sshd.h"
 

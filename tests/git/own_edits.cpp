@@ -1,12 +1,12 @@
 // The user's own edits across a step that must not see them.
 
-#include "git/branches/OwnEdits.h"
+#include "git/stashes/OwnEdits.h"
 
 #include "git/Git.h"
-#include "git/branches/HeadMove.h"
-#include "git/branches/Merging.h"
-#include "git/branches/Replaying.h"
-#include "git/branches/Stash.h"
+#include "git/rewriting/HeadMove.h"
+#include "git/rewriting/Merging.h"
+#include "git/rewriting/Replaying.h"
+#include "git/stashes/Stash.h"
 #include "git/status/RepoOperation.h"
 #include "refusal.h"
 #include "sound_repository.h"

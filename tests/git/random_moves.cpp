@@ -5,13 +5,13 @@
 // QORV_MOVES_SEED begins at another random number, QORV_MOVES makes more rounds.
 
 #include "git/Git.h"
-#include "git/branches/HeadMove.h"
 #include "git/branches/LocalChanges.h"
-#include "git/branches/Merging.h"
-#include "git/branches/Replaying.h"
-#include "git/branches/StoppedMove.h"
 #include "git/committing/Committing.h"
 #include "git/committing/Continuing.h"
+#include "git/rewriting/HeadMove.h"
+#include "git/rewriting/Merging.h"
+#include "git/rewriting/Replaying.h"
+#include "git/rewriting/StoppedMove.h"
 #include "sound_repository.h"
 #include "support/random_text.h"
 

@@ -2,10 +2,10 @@
 // cannot do that, nothing may be lost. Committing and staging a part of it must leave the rest alone, also when the disk is full.
 
 #include "git/Git.h"
-#include "git/branches/HeadMove.h"
-#include "git/branches/Stash.h"
 #include "git/committing/Committing.h"
 #include "git/committing/Staging.h"
+#include "git/rewriting/HeadMove.h"
+#include "git/stashes/Stash.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "sound_repository.h"

@@ -2,8 +2,8 @@
 
 #include "git/status/RebaseStop.h"
 
-#include "git/branches/Replaying.h"
 #include "git/committing/Continuing.h"
+#include "git/rewriting/Replaying.h"
 #include "refusal.h"
 #include "sound_repository.h"
 

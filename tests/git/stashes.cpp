@@ -1,6 +1,6 @@
 // Putting local changes aside and bringing them back.
 
-#include "git/branches/Stash.h"
+#include "git/stashes/Stash.h"
 
 #include "platform/files/files.h"
 #include "refusal.h"

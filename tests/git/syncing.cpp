@@ -4,10 +4,10 @@
 
 #include "git/Git.h"
 #include "git/branches/History.h"
-#include "git/branches/StagedAgain.h"
 #include "git/committing/Continuing.h"
 #include "git/remotes/Fetching.h"
 #include "git/remotes/PushPlan.h"
+#include "git/stashes/StagedAgain.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/text.h"
 #include "refusal.h"

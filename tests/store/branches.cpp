@@ -6,7 +6,7 @@
 
 #include "git/Git.h"
 #include "git/branches/History.h"
-#include "git/branches/Stash.h"
+#include "git/stashes/Stash.h"
 #include "store/branches/Tags.h"
 #include "store/branches/Worktrees.h"
 #include "store/stashes/Stashes.h"

@@ -1,8 +1,8 @@
 // What was left out of the user's own commits, beside all that makes others.
 
 #include "committing_fixture.h"
-#include "git/branches/HeadMove.h"
 #include "git/branches/History.h"
+#include "git/rewriting/HeadMove.h"
 #include "model/leaving_out.h"
 #include "store/committing/Amending.h"
 #include "store/rewriting/Merging.h"

@@ -5,7 +5,7 @@
 
 #include "canvas/CodeCanvasView.h"
 #include "committing_fixture.h"
-#include "git/branches/HeadMove.h"
+#include "git/rewriting/HeadMove.h"
 #include "git/branches/History.h"
 #include "git/committing/FileVersions.h"
 #include "git/status/RepoOperation.h"

@@ -3,8 +3,8 @@
 // QORV_MOVES_SEED begins at another random number, QORV_MOVES makes more rounds.
 
 #include "git/branches/GitRef.h"
-#include "git/branches/HeadMove.h"
 #include "git/branches/History.h"
+#include "git/rewriting/HeadMove.h"
 #include "platform/text/text.h"
 #include "store/IgnoringFiles.h"
 #include "store/RenamingFiles.h"

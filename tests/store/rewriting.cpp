@@ -1,9 +1,9 @@
 // What rewrites history, where Git stops in the middle of it, and the way back.
 
 #include "git/Git.h"
-#include "git/branches/HeadMove.h"
 #include "git/branches/History.h"
-#include "git/branches/Stash.h"
+#include "git/rewriting/HeadMove.h"
+#include "git/stashes/Stash.h"
 #include "store/rewriting/Dropping.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"

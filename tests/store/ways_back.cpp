@@ -2,8 +2,8 @@
 
 #include "changes_fixture.h"
 #include "git/branches/GitRef.h"
-#include "git/branches/Stash.h"
 #include "git/branches/Tags.h"
+#include "git/stashes/Stash.h"
 #include "store/RollingBack.h"
 #include "store/Undo.h"
 #include "store/branches/Branches.h"

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "git/branches/OwnEdits.h"
+#include "git/stashes/OwnEdits.h"
 #include "git/status/FileChange.h"
 #include "platform/files/location.h"
 

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "git/Configuration.h"
-#include "git/branches/SpareCommits.h"
 #include "git/remotes/Upstream.h"
+#include "git/rewriting/SpareCommits.h"
 #include "platform/files/location.h"
 
 #include <QSet>

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/branches/HookFailure.h"
+#include "git/rewriting/HookFailure.h"
 #include "platform/files/location.h"
 
 #include <QString>

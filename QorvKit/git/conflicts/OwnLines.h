@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "git/branches/StashEntry.h"
 #include "git/committing/IndexEntries.h"
+#include "git/stashes/StashEntry.h"
 #include "platform/files/location.h"
 
 #include <optional>

@@ -3,9 +3,9 @@
 #pragma once
 
 #include "git/Git.h"
-#include "git/branches/HeadMove.h"
-#include "git/branches/MergeWork.h"
 #include "git/remotes/PushTarget.h"
+#include "git/rewriting/HeadMove.h"
+#include "git/rewriting/MergeWork.h"
 #include "platform/files/location.h"
 
 #include <QString>

@@ -2,7 +2,7 @@
 
 #include "git/Fields.h"
 #include "git/Repositories.h"
-#include "git/branches/LeftEdits.h"
+#include "git/stashes/LeftEdits.h"
 #include "git/status/StaleIndex.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

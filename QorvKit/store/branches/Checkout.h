@@ -4,7 +4,7 @@
 #pragma once
 
 #include "git/branches/GitRef.h"
-#include "git/branches/HookFailure.h"
+#include "git/rewriting/HookFailure.h"
 
 #include <functional>
 

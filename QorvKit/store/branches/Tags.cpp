@@ -2,9 +2,9 @@
 
 #include "git/Said.h"
 #include "git/branches/GitRef.h"
-#include "git/branches/SpareCommits.h"
 #include "git/branches/Tags.h"
 #include "git/remotes/Remotes.h"
+#include "git/rewriting/SpareCommits.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"

@@ -2,9 +2,9 @@
 
 #include "git/WorkingTree.h"
 #include "git/branches/History.h"
-#include "git/branches/StoppedMove.h"
 #include "git/committing/IndexEntries.h"
 #include "git/committing/Staging.h"
+#include "git/rewriting/StoppedMove.h"
 #include "model/ChangeList.h"
 #include "model/FollowedChoices.h"
 #include "model/Following.h"

@@ -3,9 +3,9 @@
 
 #pragma once
 
-#include "git/branches/HeadMove.h"
 #include "git/committing/CommitResult.h"
 #include "git/committing/Committing.h"
+#include "git/rewriting/HeadMove.h"
 #include "model/Project.h"
 #include "platform/tasks/task.h"
 #include "store/ToastAction.h"

@@ -2,7 +2,7 @@
 
 #include "git/branches/GitRef.h"
 #include "git/branches/History.h"
-#include "git/branches/Replaying.h"
+#include "git/rewriting/Replaying.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/rewriting/HeadMoves.h"

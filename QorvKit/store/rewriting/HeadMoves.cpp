@@ -2,7 +2,7 @@
 
 #include "git/Said.h"
 #include "git/branches/LocalChanges.h"
-#include "git/branches/StagedAgain.h"
+#include "git/stashes/StagedAgain.h"
 #include "git/status/RebaseStop.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/branches/HeadMove.h"
+#include "git/rewriting/HeadMove.h"
 #include "git/status/RepoOperation.h"
 #include "platform/tasks/task.h"
 #include "view/view.h"

@@ -1,8 +1,8 @@
 #include "store/rewriting/Merging.h"
 
 #include "git/branches/History.h"
-#include "git/branches/Merging.h"
-#include "git/branches/Replaying.h"
+#include "git/rewriting/Merging.h"
+#include "git/rewriting/Replaying.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/rewriting/HeadMoves.h"

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/branches/MergeWork.h"
+#include "git/rewriting/MergeWork.h"
 
 #include <QString>
 

@@ -1,7 +1,7 @@
 #include "store/rewriting/Operations.h"
 
-#include "git/branches/StoppedMove.h"
 #include "git/committing/Continuing.h"
+#include "git/rewriting/StoppedMove.h"
 #include "git/status/RebaseStop.h"
 #include "model/Following.h"
 #include "model/TypedText.h"

@@ -1,6 +1,6 @@
 #include "store/rewriting/Picking.h"
 
-#include "git/branches/Replaying.h"
+#include "git/rewriting/Replaying.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/rewriting/HeadMoves.h"

@@ -1,7 +1,7 @@
 #include "store/rewriting/Resetting.h"
 
-#include "git/branches/HeadMove.h"
 #include "git/branches/History.h"
+#include "git/rewriting/HeadMove.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"

@@ -1,6 +1,6 @@
 #include "store/search/QuickOpenModel.h"
 
-#include "git/branches/Stash.h"
+#include "git/stashes/Stash.h"
 #include "model/Fuzzy.h"
 #include "model/Project.h"
 #include "model/ProjectFiles.h"

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "git/branches/GitRef.h"
-#include "git/branches/StashEntry.h"
+#include "git/stashes/StashEntry.h"
 #include "git/status/FileChange.h"
 #include "platform/input/keysahead.h"
 #include "platform/tasks/observe.h"

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "git/branches/LeftEdits.h"
+#include "git/stashes/LeftEdits.h"
 
 namespace qorv {
 

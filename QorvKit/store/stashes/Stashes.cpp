@@ -1,8 +1,8 @@
 #include "store/stashes/Stashes.h"
 
 #include "git/branches/LocalChanges.h"
-#include "git/branches/SpareCommits.h"
-#include "git/branches/Stash.h"
+#include "git/rewriting/SpareCommits.h"
+#include "git/stashes/Stash.h"
 #include "git/status/RepoOperation.h"
 #include "model/Following.h"
 #include "platform/files/prefs.h"

@@ -1,4 +1,4 @@
-#include "git/branches/SpareCommits.h"
+#include "git/rewriting/SpareCommits.h"
 
 #include "git/Git.h"
 #include "platform/tasks/background.h"

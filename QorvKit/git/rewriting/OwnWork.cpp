@@ -1,4 +1,4 @@
-#include "git/branches/OwnWork.h"
+#include "git/rewriting/OwnWork.h"
 
 #include "git/Git.h"
 #include "git/Revisions.h"

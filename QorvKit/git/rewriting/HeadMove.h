@@ -2,9 +2,9 @@
 
 #pragma once
 
-#include "git/branches/LeftEdits.h"
-#include "git/branches/SpareCommits.h"
 #include "git/committing/IndexEntries.h"
+#include "git/rewriting/SpareCommits.h"
+#include "git/stashes/LeftEdits.h"
 #include "platform/files/location.h"
 #include "platform/processes/environment.h"
 

@@ -1,8 +1,8 @@
-#include "git/branches/JoinedVersions.h"
+#include "git/rewriting/JoinedVersions.h"
 
-#include "git/branches/Patches.h"
-#include "git/branches/ScratchIndex.h"
-#include "git/branches/Snapshot.h"
+#include "git/rewriting/Patches.h"
+#include "git/rewriting/ScratchIndex.h"
+#include "git/rewriting/Snapshot.h"
 
 namespace qorv::Git {
 

@@ -1,9 +1,9 @@
-#include "git/branches/Snapshot.h"
+#include "git/rewriting/Snapshot.h"
 
 #include "git/Git.h"
 #include "git/Revisions.h"
-#include "git/branches/ScratchIndex.h"
 #include "git/branches/UnknownFiles.h"
+#include "git/rewriting/ScratchIndex.h"
 
 #include <QRandomGenerator>
 

@@ -1,4 +1,4 @@
-#include "git/branches/Patches.h"
+#include "git/rewriting/Patches.h"
 
 #include "git/Git.h"
 

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/branches/HeadMove.h"
+#include "git/rewriting/HeadMove.h"
 
 namespace qorv::Git {
 

@@ -1,4 +1,4 @@
-#include "git/branches/MergeWork.h"
+#include "git/rewriting/MergeWork.h"
 
 #include "git/Fields.h"
 #include "git/Git.h"

@@ -1,9 +1,9 @@
-#include "git/branches/LeftEdits.h"
+#include "git/stashes/LeftEdits.h"
 
 #include "git/Repositories.h"
-#include "git/branches/JoinedVersions.h"
-#include "git/branches/Snapshot.h"
-#include "git/branches/Stash.h"
+#include "git/rewriting/JoinedVersions.h"
+#include "git/rewriting/Snapshot.h"
+#include "git/stashes/Stash.h"
 #include "git/status/RepoOperation.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"

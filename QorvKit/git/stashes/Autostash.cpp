@@ -1,4 +1,4 @@
-#include "git/branches/Autostash.h"
+#include "git/stashes/Autostash.h"
 
 #include "git/Git.h"
 #include "git/branches/History.h"

@@ -1,13 +1,13 @@
-#include "git/branches/Replaying.h"
+#include "git/rewriting/Replaying.h"
 
 #include "git/Fields.h"
 #include "git/Git.h"
-#include "git/branches/Autostash.h"
 #include "git/branches/HalfCheckout.h"
 #include "git/branches/History.h"
 #include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
+#include "git/stashes/Autostash.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 

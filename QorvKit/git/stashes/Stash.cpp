@@ -1,4 +1,4 @@
-#include "git/branches/Stash.h"
+#include "git/stashes/Stash.h"
 
 #include "git/Fields.h"
 #include "git/Git.h"

@@ -2,9 +2,9 @@
 
 #pragma once
 
-#include "git/branches/Snapshot.h"
-#include "git/branches/StashEntry.h"
 #include "git/files/Record.h"
+#include "git/rewriting/Snapshot.h"
+#include "git/stashes/StashEntry.h"
 #include "git/status/FileChange.h"
 #include "platform/tasks/error.h"
 

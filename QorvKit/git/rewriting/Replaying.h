@@ -4,8 +4,8 @@
 
 #pragma once
 
-#include "git/branches/HeadMove.h"
 #include "git/history/Commit.h"
+#include "git/rewriting/HeadMove.h"
 
 namespace qorv::Git {
 

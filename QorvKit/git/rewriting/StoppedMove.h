@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "git/branches/HeadMove.h"
+#include "git/rewriting/HeadMove.h"
 #include "git/status/RepoOperation.h"
 
 namespace qorv::Git {

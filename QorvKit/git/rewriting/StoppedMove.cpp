@@ -1,4 +1,4 @@
-#include "git/branches/StoppedMove.h"
+#include "git/rewriting/StoppedMove.h"
 
 #include "git/Fields.h"
 #include "git/Repositories.h"

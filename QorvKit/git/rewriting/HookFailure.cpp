@@ -1,4 +1,4 @@
-#include "git/branches/HookFailure.h"
+#include "git/rewriting/HookFailure.h"
 
 #include "platform/processes/helpers.h"
 

@@ -3,8 +3,8 @@
 
 #pragma once
 
-#include "git/branches/LeftEdits.h"
 #include "git/committing/IndexEntries.h"
+#include "git/stashes/LeftEdits.h"
 
 namespace qorv::Git {
 

@@ -3,9 +3,9 @@
 #pragma once
 
 #include "git/branches/AssumedFiles.h"
-#include "git/branches/HeadMove.h"
-#include "git/branches/StagedAgain.h"
 #include "git/committing/AnnouncedFiles.h"
+#include "git/rewriting/HeadMove.h"
+#include "git/stashes/StagedAgain.h"
 
 #include <functional>
 #include <optional>

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/branches/StashEntry.h"
+#include "git/stashes/StashEntry.h"
 #include "git/status/FileChange.h"
 #include "platform/files/location.h"
 
