@@ -1,5 +1,6 @@
 #include "markdown/MarkdownMode.h"
 #include "model/BlameColumn.h"
+#include "model/Following.h"
 #include "model/MarkdownPanes.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
@@ -38,6 +39,7 @@
 #include "store/branches/Checkout.h"
 #include "store/branches/RemotesEditor.h"
 #include "store/committing/Amending.h"
+#include "store/committing/CommitProblems.h"
 #include "store/committing/Committing.h"
 #include "store/export/MarkdownExport.h"
 #include "store/graph/GraphPopup.h"
@@ -118,6 +120,21 @@ constexpr auto forProject(Act) {
                                        "请先选中单个仓库 · 分组只能一起提交"));
         if (auto* project = store.selectedProject()) Act()(store, *project);
     };
+}
+
+// For what depends on the branch or the changes. Until the first status has come, for which a host may take seconds, and where it
+// could not be read, a project seems to have none.
+template <class Act>
+constexpr auto forStatus(Act) {
+    return forProject([](AppStore& store, Project& project) {
+        if (project.hasLoaded.peek() && !project.errorMessage.peek()) return Act()(store, project);
+        if (!project.isRefreshing.peek()) SavedProjects::readAgain(project);
+        spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
+            co_await kept->following.upToDate();
+            const auto problem = unreadable(*kept);
+            problem ? store.showToast(*problem) : Act()(store, *kept);
+        });
+    });
 }
 
 void closeTerminal(AppStore& store) {
@@ -306,9 +323,9 @@ constexpr Row table[] = {
     command("git.undoCommit", Group::git, {"Undo Last Commit", "撤销上次提交"}, "arrow.uturn.backward.circle", "",
         [](AppStore& store) { Committing::undoLast(store); }),
     command("git.push", Group::git, {"Push…", "推送…"}, "arrow.up", "⇧⌘K",
-        forProject([](AppStore& store, Project& project) { Pushing::push(store, project); })).separated(),
+        forStatus([](AppStore& store, Project& project) { Pushing::push(store, project); })).separated(),
     command("git.pull", Group::git, {"Update Project (Pull)", "更新项目 (拉取)"}, "arrow.down", "",
-        forProject([](AppStore& store, Project& project) { Pulling::pull(store, project); })),
+        forStatus([](AppStore& store, Project& project) { Pulling::pull(store, project); })),
     command("git.fetch", Group::git, {"Fetch", "获取远程更新"}, "arrow.triangle.2.circlepath", "",
         forProject([](AppStore& store, Project& project) { Fetching::fetch(store, project); })),
     command("git.remotes", Group::git, {"Manage Remotes…", "管理远程仓库…"}, "network", "",
@@ -318,13 +335,13 @@ constexpr Row table[] = {
     command("git.renameBranch", Group::git, {"Rename Current Branch…", "重命名当前分支…"}, "pencil", "",
         forProject([](AppStore& store, Project& project) { Branches::askRenameCurrent(store, project); })),
     command("git.stash", Group::git, {"Stash Changes…", "贮藏改动…"}, "tray.and.arrow.down", "",
-        forProject([](AppStore& store, Project& project) { Stashes::ask(store, project); })).separated(),
+        forStatus([](AppStore& store, Project& project) { Stashes::ask(store, project); })).separated(),
     command("git.stashes", Group::git, {"Stashes…", "贮藏列表…"}, "tray.full", "",
         forProject([](AppStore& store, Project&) { Search::toggleQuickOpen(store, Scope::stashes); })),
     command("git.continue", Group::git, {"Continue Merge / Rebase", "继续合并 / 变基"}, "play.circle", "",
-        forProject([](AppStore& store, Project& project) { Operations::proceed(store, project); })).separated(),
+        forStatus([](AppStore& store, Project& project) { Operations::proceed(store, project); })).separated(),
     command("git.abort", Group::git, {"Abort Merge / Rebase…", "中止合并 / 变基…"}, "xmark.octagon", "",
-        forProject([](AppStore& store, Project& project) { Operations::confirmAbort(store, project); })),
+        forStatus([](AppStore& store, Project& project) { Operations::confirmAbort(store, project); })),
     command("git.graph", Group::git, {"Branches and Git Graph…", "分支与 Git 树…"}, "point.3.connected.trianglepath.dotted", "⌥⌘B",
         [](AppStore& store) { GraphPopup::toggle(store); }).separated(),
     command("git.annotate", Group::git, {"Annotate with Git Blame", "逐行追溯 (Blame)"}, "person.text.rectangle", "",

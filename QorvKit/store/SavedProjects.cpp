@@ -96,8 +96,7 @@ void restoreProjects(AppStore& store) {
 
 // ---------------------------------------------------------------------------------------------------- Refreshing
 
-static void readAgain(Project& project) {
-    // Forgets a refused login, so that it is tried again.
+void readAgain(Project& project) {
     if (const auto host = project.url.sshTarget()) SSHConnection::connection(*host).clearFailure();
     project.files.markStale();
     project.following.refreshForUser();

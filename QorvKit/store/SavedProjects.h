@@ -10,6 +10,7 @@ class Project;
 namespace SavedProjects {
 
 void saveProjects(AppStore&);                      // after every change of the list, its order or the selection
+void readAgain(Project&);                          // also tries a host again that has refused or failed
 void refreshProjects(AppStore&);                   // the command: of the group or project that is shown
 void projectDidRefresh(AppStore&, Project&);       // after every refresh
 void restoreProjects(AppStore&);

@@ -62,6 +62,24 @@ TEST_F(Commands, AreWholeInEveryEdition) {
     EXPECT_FALSE(confined.contains("term.new") || confined.contains("file.openInEditor"));
 }
 
+// Until then there seems to be no branch. Of a folder that can't be read, nobody knows.
+TEST_F(Commands, WaitForTheFirstStatusOfAProject) {
+    const test::Repository repo;
+    const Folder other;
+    repo.commit("First", "a", "1\n");
+    const auto pull = [this](const QString& path) {
+        const auto project = std::make_shared<Project>(Location::folder(path));
+        store->attach(project);
+        Viewing::select(*store, *project);
+        store->toast.set({});
+        buildCommand("git.pull", *store)->action();
+        EXPECT_TRUE(waitFor([&] { return store->toast.peek().has_value(); }));
+        return toast();
+    };
+    EXPECT_EQ(pull(repo.path()), "main follows no remote branch · push it first");
+    EXPECT_EQ(pull(other.path()), "Could not read repository");
+}
+
 // A folder that the user chooses opens all projects below it, and no others.
 TEST_F(Commands, GrantAConfinedEditionItsFolders) {
     const test::Repository repo;
