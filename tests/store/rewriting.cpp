@@ -73,6 +73,15 @@ TEST_F(Rewriting, PicksWhatIsMissingAndNothingElse) {
     EXPECT_EQ(repository.git({"rev-parse", "HEAD^"}), reverted);
 }
 
+TEST_F(Rewriting, RevertsNothingThatIsNoLongerThere) {
+    openPushed();
+    repository.commit("Old", "b", "1\n");
+    repository.commit("New", "b", "2\n");
+    repository.commit("Old again", "b", "1\n");
+    run(Picking::revert, QList{log("HEAD~").first()});
+    EXPECT_EQ(toast(), "The current branch no longer has these changes");
+}
+
 TEST_F(Rewriting, GoesOnAfterEachConflict) {
     openPushed();
     onSide([&] {

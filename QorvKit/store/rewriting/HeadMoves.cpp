@@ -197,6 +197,9 @@ Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) 
     const auto directory = project->gitDirectory.value_or(project->url.child(".git"));
     const auto halt = co_await Activity::attempt([directory, repo = project->url] { return haltOf(directory, repo); });
     if (halt && *halt) co_return reportHalt(store, *project, failed, **halt);
+    // Of a single commit, Git doesn't wait for "skip" here, as it does when it picks one.
+    if (failed.operation == RepoOperation::revert && Git::says(failed.problem.text, Git::Said::nothingToCommit))
+        co_return store.showToast(say("The current branch no longer has these changes", "当前分支已经没有这些改动了"));
     // What Git does not know cannot be put aside; its message names the files.
     if (Git::isBlockedByLocalChanges(failed.problem.text) && !Git::areUnknownFilesInTheWay(failed.problem.text))
         co_return reportBlocked(store, failed);
