@@ -180,6 +180,10 @@ TextState TypedText::save() {
 
 TextState TypedText::saveUnasked() { return saveWithin(shortWait); }
 
+void TypedText::fileIsThere() {
+    if (std::exchange(isFileAway, false)) saveUnasked();
+}
+
 TextState TypedText::saveWithin(std::chrono::milliseconds patience) {
     meetsHalfAText = false;
     beforeStash.reset();
@@ -298,7 +302,11 @@ TypedText::Written TypedText::finishLocally(TextWrite& write) {
                                     : SideBytes{SideBytes::State::read, result.onDisk, result.info.size};
             return viewer.adoptOutsideChange(onDisk) ? Written::Joined : Written::No;
         }
-        case files::InPlace::Gone: viewer.toast(fileIsGone()); return Written::No;
+        case files::InPlace::Gone:
+            isFileAway = true;
+            viewer.noteGone();
+            viewer.toast(fileIsGone());
+            return Written::No;
         case files::InPlace::Failed: break;
     }
     // Should the old text not have come back either, the next save has to replace what stands there now.
@@ -494,6 +502,7 @@ void TypedText::askHostAgain() {
 
 std::optional<TypedText::Returning> TypedText::begin(const std::shared_ptr<EditorSession>& opened) {
     session = opened;
+    isFileAway = false;
     session->hasGitWorked = RepositoryWork::of(session->root)->isStillForUs();
     isAskedOfHost = false;
     textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });

@@ -91,6 +91,7 @@ class TypedText final {
     // do for a moment, then neither the text nor the file is touched before they are back, or he asks for it.
     bool isGoingOn() const;
     bool isBeingWritten() const { return writing != nullptr; }             // to the disk; the viewer is told of its end
+    void fileIsThere();                            // as it was: a save that has missed it is made up for
     void askHostAgain();                           // one that was away; one that has refused the text would only refuse it again
 
     std::function<void(const Location& root)> onFileWritten;             // on a host: when it has said so
@@ -144,6 +145,7 @@ class TypedText final {
     bool meetsHalfAText = false;                   // the last save has: another program was just writing the file
     std::optional<QByteArray> beforeStash;         // or has stashed its changes: what it was before them
     int timesStashed = 0;                          // that a save has met this since the last one that wrote
+    bool isFileAway = false;                       // the last save found none, as when its disk or folder was away
     bool isAskedOfHost = false;                    // the text on its way was saved by hand, and is to be written even so
     double lastChange = 0;
 

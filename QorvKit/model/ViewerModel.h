@@ -143,6 +143,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     // them back.
     bool adoptOutsideChange(const SideBytes& onDisk);
     void noteWritten();
+    void noteGone() { signature.clear(); }
     void lookAtFile();
     void toast(const QString& message) const;
     // Changes with the shown file on disk and with the other side: while it is the same, so are the lines.

@@ -117,10 +117,12 @@ void ViewerModel::compareWithDisk(const SideBytes& onDisk, const QByteArray& fin
     const bool baseMoved = baseStamp.peek() != loadedStamp;
     if (onDisk.state == State::failed && editor->root.isRemote()) return;          // the host was not reached: nothing is known
     if (onDisk.state == State::read && fingerprint == editor->disk.fingerprint) {
-        if (!baseMoved)
+        if (!baseMoved) {
             signature = now;
-        else if (typed->save() != TextState::refused)
+            typed->fileIsThere();
+        } else if (typed->save() != TextState::refused) {
             reload();
+        }
     } else if (LostAnswers::explains(editor->root.child(editor->path), onDisk.bytes)) {
         editor->confirmWrite(onDisk.bytes);        // it is our own text, which has arrived after all
         editor->revertToConfirmed();

@@ -898,6 +898,24 @@ TEST_F(SavingOnAWorker, KeepsTheTextOfAFileThatHasGone) {
     EXPECT_TRUE(repo.read("a.txt") == "and typed " + text);
 }
 
+// As with its whole folder, on a disk that was away for a moment.
+TEST_F(SavingOnAWorker, SavesOnceTheFileIsBack) {
+    for (const bool isSeenAway : {true, false}) {
+        beginToSave(false);
+        const QByteArray before = repo.read("a.txt");
+        repo.remove("a.txt");
+        settle();
+        EXPECT_TRUE(viewer->typed->isDirty);
+        if (isSeenAway) viewer->lookAtFile();
+        settle();
+        repo.write("a.txt", before);
+        viewer->lookAtFile();
+        settle();
+        EXPECT_TRUE(repo.read("a.txt") == "typed " + before);
+        EXPECT_FALSE(viewer->typed->isDirty);
+    }
+}
+
 // The host has written the text, but nobody heard of it: what is typed next must neither be taken for older nor be lost.
 TEST_F(Saving, GoesOnAfterAnAnswerThatWasLost) {
     const test::Host host(
