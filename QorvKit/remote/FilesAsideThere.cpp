@@ -29,14 +29,15 @@ while :; do
     here=$(cd "/proc/${p#[+=]}/cwd" 2>/dev/null && pwd -P) || [ ! -d /proc/$$ ] || continue  # it has just ended
     case $__qv_t/ in "$here"/*) ;; *) continue;; esac
     case $p in
-    =*) busy=1; continue;;
+    =*) busy=${p#=}; continue;;
     +*) (cd "$__qv_t" && for n in%1; do [ ! -e "$(git rev-parse --git-path "$n" 2>/dev/null)" ] || exit 0; done; exit 1) ||
       continue;;
     esac
     echo "${p#+}"; exit 6
   done
+  [ "$busy" ] || break
   __qv_n=$((__qv_n - 1))
-  [ "$busy" ] && [ "$__qv_n" -gt 0 ] || break
+  [ "$__qv_n" -gt 0 ] || { echo "$busy"; exit 6; }
   sleep 0.1 2>/dev/null || sleep 1
 done
 )sh",

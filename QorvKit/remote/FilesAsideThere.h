@@ -18,8 +18,8 @@ namespace qorv {
 inline constexpr const char* autostashFiles[] = {"MERGE_AUTOSTASH", "rebase-merge/autostash", "rebase-apply/autostash"};
 
 // A part of a script that has the path of a file in `f`. While that is so, it ends the script with status 6 and the id of the
-// program, for `holdUntilEnded`. It also waits for a Git that is just setting files back, as a stash does, but looks no more than
-// so many times.
+// program, for `holdUntilEnded`. The same goes for a Git that is just setting files back, as a stash does, but that mostly ends
+// while it is looked for so many times.
 QString refusalWhileAside(int tries);
 
 // That program, if there is one now. Blocks.

@@ -102,7 +102,7 @@ if [ "$s" -lt %3 ] && ! tail -c +$((s + 1)) "$__qv_d/i" >>"$f"; then
 fi
 cat 1<>"$f" || exit 4
 dd if=/dev/null of="$f" bs=1 seek=%3 count=0 2>/dev/null || exit 4)sh",
-                quoteShell(path), expectation(expected), size, refusalWhileAside(50));
+                quoteShell(path), expectation(expected), size, refusalWhileAside(10));
 }
 
 // Everything else on that host waits for the write, which a disk there may keep from ending. The slowest

@@ -222,6 +222,10 @@ TEST_F(Stashes, TellWhoseChangesTheyHaveTaken) {
             EXPECT_EQ(Git::beforeStash("a", each.edited, each.edited, place), std::nullopt);
             EXPECT_EQ(Git::beforeStash("b", "b\n", "b\n", place), std::nullopt);
         }
+        repo.write("b", "B\n");
+        repo.git({"stash"});
+        for (const Location& place : {repo.location(), host.location(repo.path())})
+            EXPECT_EQ(Git::beforeStash("a", each.edited, each.committed, place), each.committed) << "one stash after another";
     }
 }
 

@@ -436,12 +436,14 @@ TEST_F(SavingInTheMidstOfAStash, WaitsForItsEndOnAHost) {
     request.root = host.location(repo.path());
     show(request);
     QByteArray expected = committed;
-    for (const char* name : {"not yet changed", "changed"}) {
+    const std::pair<const char*, std::chrono::milliseconds> cases[] = {
+        {"not yet changed", 500ms}, {"changed", 500ms}, {"longer than the host waits", 2500ms}};
+    for (const auto& [name, time] : cases) {
         SCOPED_TRACE(name);
         beginStash("late");
         type("my ", 0);
         EXPECT_TRUE(save());
-        test::waitFor([&] { return !viewer->typed->isOnItsWay(); }, 500ms);
+        test::waitFor([] { return false; }, time);
         end();
         bringBack();
         EXPECT_TRUE(comesToHold(expected = "my " + expected)) << repo.read("a.txt").toStdString();

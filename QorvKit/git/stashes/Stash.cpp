@@ -198,6 +198,12 @@ std::optional<StashEntry> leftAside(const Location& gitDirectory) {
     return entry.shortMessage().startsWith(asideMark) ? std::optional(entry) : std::nullopt;
 }
 
+// Those before the latest one. Scripts that call each other stash one after another.
+static QStringList earlierStashes(const Location& repo) {
+    const QByteArray latest = runData({"stash", "list", "--format=%H", "--max-count=3"}, repo);
+    return QString::fromLatin1(latest).split('\n', Qt::SkipEmptyParts).mid(1);
+}
+
 std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const std::optional<QByteArray>& now,
                                       const Location& repo) {
     const qint64 limit = std::max(mostEditedBytes, qint64(was.size()));
@@ -205,20 +211,26 @@ std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was
         const auto stored = version.ifRead();
         return stored && onDisk ? isStoredAs(*stored, *onDisk, path, repo) : !stored && !onDisk;
     };
+    const auto before = [&](const QString& stash, const SideBytes& stashed) -> std::optional<QByteArray> {
+        if (!stashed.exists()) {                   // it may have been new
+            const bool wasNew = isKept(readBlob(stash + "^3", path, repo, limit), was);
+            return wasNew ? std::optional(QByteArray()) : std::nullopt;
+        }
+        const SideBytes first = readBlob(stash + "^1", path, repo, limit);
+        const bool hasChanges = first.ifRead() != stashed.ifRead();              // else it has those of other files only
+        if (!hasChanges || !isKept(stashed, was)) return {};
+        return first.exists() ? runData({"cat-file", "--filters", stash + "^1:" + path}, repo) : QByteArray();
+    };
     try {
         const auto [stashed, staged] = readBlobs({"refs/stash", path}, {":0", path}, repo, limit);
         if ((!stashed.exists() && now) || !isKept(staged, now)) return {};
-        if (!stashed.exists()) {                   // it may have been new
-            const bool wasNew = isKept(readBlob("refs/stash^3", path, repo, limit), was);
-            return wasNew ? std::optional(QByteArray()) : std::nullopt;
-        }
-        const SideBytes before = readBlob("refs/stash^1", path, repo, limit);
-        const bool hasChanges = before.ifRead() != stashed.ifRead();             // else it has those of other files only
-        if (!hasChanges || !isKept(stashed, was)) return {};
-        return before.exists() ? runData({"cat-file", "--filters", "refs/stash^1:" + path}, repo) : QByteArray();
+        auto found = before("refs/stash", stashed);
+        if (found) return found;
+        for (const QString& stash : earlierStashes(repo))
+            if ((found = before(stash, readBlob(stash, path, repo, limit)))) return found;
     } catch (const Error&) {                       // a filter has failed, or the host
-        return {};
     }
+    return {};
 }
 
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo) {

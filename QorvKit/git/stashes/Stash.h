@@ -23,8 +23,8 @@ StashEntry listStash(const QString& hash, const QString& message, const Location
 // The latest entry, read from the disk alone, if it has edits that were to come back by themselves (OwnEdits.h).
 std::optional<StashEntry> leftAside(const Location& gitDirectory);
 
-// The latest stash has taken away the changes with which a file held `was`: it is as the index has it now, perhaps absent. What
-// the file was before these changes; none: they have not gone that way.
+// One of the latest stashes has taken away the changes with which a file held `was`: it is as the index has it now, perhaps
+// absent. What the file was before these changes; none: they have not gone that way.
 std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const std::optional<QByteArray>& now,
                                       const Location& repo);
 
