@@ -144,17 +144,22 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
             const int failures = host ? SSHConnection::connection(*host).failures() : 0;
             double start = 0;
             const auto stamp = [&next] { return HostFiles::stamp(next.path, next.root); };
+            bool wasThere = false;
             const auto read = [&] {
                 // Before the file is read: if it changes in between, the next look finds another stamp, and loads it again.
                 const QString before = stamp();
-                if (isExpected) isThereSoon(next.root.child(next.path));
+                wasThere = isExpected && isThereSoon(next.root.child(next.path));
                 start = seconds();
                 return Loaded{asOnDisk(next).load(limits), before};
             };
             Loaded loaded = read();
-            // Git takes a file away before it writes it anew. Whoever has opened it in that moment types on, and needs a text.
-            for (int tries = 1; tries < 5 && isExpected && !canBeEdited(*loaded.document) && stamp() != loaded.stamp; ++tries)
-                loaded = read();
+            // Git takes a file away before it writes it anew, perhaps again and again. Whoever has opened it in that moment types
+            // on, and needs a text.
+            const auto hasMoved = [&] {
+                const QString now = stamp();
+                return now != loaded.stamp || (wasThere && now == HostFiles::stampOfNone);
+            };
+            for (int tries = 1; tries < 5 && isExpected && !canBeEdited(*loaded.document) && hasMoved(); ++tries) loaded = read();
             const bool isLarge = loaded.document->left->lineCount() + loaded.document->right->lineCount() > 10'000;
             if (isLarge) loaded.document = freedOnWorker(loaded.document);
             if (next.showsConflict()) loaded.conflict = Git::conflict(next.path, next.root);

@@ -181,7 +181,7 @@ QString stamp(const QString& path, const Location& repo) {
         return stamps().ofRepository.value(repo.projectKey()).value(path, "remote");
     }
     const auto found = files::target(join(repo.path(), path));
-    return found ? QString::number(files::versionOf(*found)) : QStringLiteral("missing");
+    return found ? QString::number(files::versionOf(*found)) : QString(stampOfNone);
 }
 
 std::optional<Attributes> attributes(const Location& location) {

@@ -80,6 +80,7 @@ QMap<QString, Survey> surveyIn(const QByteArray& output, const QStringList& path
 void remember(const QMap<QString, Survey>& survey, const Location& repo);        // for `stamp`, in place of what it had
 // Changes when the file changes. Asks no host: a file there has the stamp of its last remembered survey, else "remote".
 QString stamp(const QString& path, const Location& repo);
+inline constexpr QLatin1String stampOfNone("missing");     // of no file, on this computer
 
 std::optional<Attributes> attributes(const Location& location);          // of a link itself
 

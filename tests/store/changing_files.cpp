@@ -20,6 +20,15 @@ using namespace qorv::test;
 using testing::ElementsAre;
 
 struct ChangingFiles : ChangesTest {
+    void type(const QString& text) const {
+        const auto& editor = store->viewer->editor;
+        const auto place = editor->selection->head;
+        editor->change(place.row, [&] {
+            const auto outcome = editor->edit({place, place, text}, EditorSession::Kind::typing, *editor->selection);
+            editor->selection = EditorSession::Selection{outcome.end, outcome.end};
+            return QList{outcome};
+        });
+    }
     QString status() const { return repository.git({"status", "--porcelain"}); }
     QString ignored(const QString& path) const { return repository.git({"check-ignore", path}); }
 };
@@ -232,15 +241,6 @@ TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsMovedInATerminal) {
     Viewing::openFile(*store, "a", *project);
     settle();
     store->viewer->focus();
-    const auto type = [&](const QString& text) {
-        const auto& editor = store->viewer->editor;
-        const auto place = editor->selection->head;
-        editor->change(place.row, [&] {
-            const auto outcome = editor->edit({place, place, text}, EditorSession::Kind::typing, *editor->selection);
-            editor->selection = EditorSession::Selection{outcome.end, outcome.end};
-            return QList{outcome};
-        });
-    };
     store->viewer->editor->select(EditorSession::Selection{{2, 1}, {2, 1}});
     type(" and");
     QString last = "a";
@@ -269,6 +269,30 @@ TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsMovedInATerminal) {
         EXPECT_EQ(repository.read(next), "one\n2\n" + line + "\n4\n");
         last = next;
     }
+}
+
+// As many editors do when they save: the old version lies beside the file for a moment.
+TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsOnlyPutAside) {
+    CodeScrollContainer container;
+    container.resize(800, 600);
+    open({{"a", "1\n2\n3\n"}}, {{"a", "one\n2\n3\n"}});
+    store->viewer->attach(container);
+    Viewing::openFile(*store, "a", *project);
+    settle();
+    store->viewer->focus();
+    store->viewer->editor->select(EditorSession::Selection{{2, 1}, {2, 1}});
+    type(" and");
+    EXPECT_EQ(store->viewer->typed->save(), TextState::saved);
+    files::moveItem(repository.path("a"), repository.path("a~"));
+    project->following.refresh();
+    ASSERT_TRUE(waitFor([&] { return project->allChanges().size() == 2; }));
+    waitFor([] { return false; }, std::chrono::milliseconds(100));
+    repository.write("a", "ONE\n2\n3 and\n");
+    repository.remove("a~");
+    refresh(*project);
+    type(" on");
+    EXPECT_EQ(store->viewer->typed->save(), TextState::saved);
+    EXPECT_EQ(repository.read("a"), "ONE\n2\n3 and on\n");
 }
 
 TEST_F(ChangingFiles, LeavesOutOfTheCommitWhatIsRenamed) {

@@ -5,6 +5,9 @@
 #include "platform/files/files.h"
 #include "platform/tasks/quietly.h"
 
+#include <chrono>
+#include <thread>
+
 namespace qorv::WorkingTree {
 
 namespace {
@@ -52,8 +55,15 @@ QHash<QString, QString> movedByOthers(const QList<KnownFile>& files, const std::
             if (!change.from) changed.append(path);
     }
     for (const FileChange& change : now.changes) changed.append(change.path);
+    QHash<QString, QString> found;
     for (const KnownFile& file : gone)
-        if (const auto found = fileWith(file.contents, changed, repo)) moved.insert(file.path, *found);
+        if (const auto place = fileWith(file.contents, changed, repo)) found.insert(file.path, *place);
+    // Many editors only put the old version aside, or have written the new one beside it, and the file is back at once.
+    for (int looks = 0; looks < 25 && !found.isEmpty(); ++looks) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        found.removeIf([&](const auto& entry) { return isThere({entry.key()}); });
+    }
+    moved.insert(found);
     return moved;
 }
 
