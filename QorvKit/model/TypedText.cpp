@@ -235,7 +235,8 @@ void TypedText::saveInBackground() {
     writing = std::make_shared<TextWrite>(*session, UnsavedTexts::all().copyOf(session));
     spawn(viewer.weak_from_this(), [this, write = writing]() -> Task<> {
         co_await background([write] { write->outcome(); });
-        if (write == writing) finishWriting({});   // else somebody could not wait for the worker
+        const bool isMine = write == writing;      // else somebody could not wait for the worker
+        if (isMine && finishWriting({}) == Written::Joined) saveSoon();
         viewer.lookAtFile();                       // which nobody did while it was being written
     });
 }
@@ -541,10 +542,9 @@ std::optional<TypedText::Returning> TypedText::returning(const std::shared_ptr<E
     return Returning{typed, left->isKnownUnsaved || found};
 }
 
-void TypedText::bringBack(const Returning& returning) {
-    const auto selection = session->selection.value_or(EditorSession::Selection());
+void TypedText::bringBack(const Returning& returning, const EditorSession::Selection& selection) {
     EditorSession::Restored restored;
-    session->change(selection.head.row, [&] {
+    session->change(0, [&] {
         restored = session->restoreUnsaved(returning.text, selection);
         session->selection = selection;
         return restored.outcomes;

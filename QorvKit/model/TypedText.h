@@ -80,9 +80,10 @@ class TypedText final {
         EditorSession::Unsaved text;
         bool isKnown = false;                      // to the user, as not saved
     };
-    // A file is opened to be edited: its history goes on. What returns is to be handed to `bringBack` as soon as the text shows.
+    // A file is opened to be edited: its history goes on. What returns is to be handed to `bringBack` as soon as the text shows,
+    // with the selection in it.
     std::optional<Returning> begin(const std::shared_ptr<EditorSession>& opened);
-    void bringBack(const Returning&);
+    void bringBack(const Returning&, const EditorSession::Selection& selection);
     enum class Leaving { Reload, File };           // the same file comes again; the user goes elsewhere
     void leave(Leaving how);
     void takeOver(TypedText& other);               // what that one has left

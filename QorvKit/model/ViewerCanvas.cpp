@@ -36,7 +36,7 @@ void ViewerModel::attach(CodeScrollContainer& next) {
     if (editor)
         canvas.setEditor(editor);
     else if (*document && !isLoading)
-        beginEditing({});                          // it was loaded while there was no canvas
+        beginEditing();                            // it was loaded while there was no canvas
     refreshConflicts();
     if (*document) landWhenLaidOut();
     documentChanged();                             // for this canvas it has

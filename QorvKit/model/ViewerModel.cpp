@@ -210,7 +210,8 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     // when it is back.
     if (stays && !next->isText()) keepPlace();
     returnsToPlace |= isSameFile && !document->isText();
-    const Places places = stays ? placesIn(*next, selection) : Places{selection};
+    const auto before = document.peek();
+    Places places = stays ? placesNow(selection) : Places{selection};
     endEditing();
 
     document.set(next);
@@ -223,7 +224,9 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     focusedHunk.set({});
     armed.reset();
     updateRevertButtons();
-    beginEditing(places.selection);
+    beginEditing(selection);                       // brings back what was typed and can't be saved yet
+    if (stays) places = placesSince(places, *before);
+    if (editor && places.selection) editor->select(places.selection);
     markdown->sync();
     refreshConflicts();
     blame->update();
@@ -249,28 +252,30 @@ void ViewerModel::showOnCanvas(bool stays) {
     markdown->followShown();
 }
 
-// The places of the selection and of what is in sight, in the text that replaces the shown one.
-ViewerModel::Places ViewerModel::placesIn(const DiffDocument& next,
-                                          const std::optional<EditorSession::Selection>& selection) const {
-    const QStringList& before = document->right->lines;
-    const QStringList& after = next.right->lines;
+ViewerModel::Places ViewerModel::placesNow(const std::optional<EditorSession::Selection>& selection) const {
+    Places places{selection};
+    if (*focusedHunk) places.focused = focusedLine;
+    if (container && container->canvas->scrollOrigin.y() > 0) places.seen = container->canvas->lineLookedAt();
+    return places;
+}
+
+ViewerModel::Places ViewerModel::placesSince(const Places& then, const DiffDocument& old) const {
+    const QStringList& before = old.right->lines;
+    const QStringList& after = document->right->lines;
     // An empty side, as of a deleted file, has no place.
-    if (!next.isText() || before.isEmpty() || after.isEmpty()) return {selection};
+    if (!document->isText() || before.isEmpty() || after.isEmpty()) return {then.selection};
     // In a long text that nobody edits, the same line number has to do: to compare both versions takes too long.
     std::optional<TextVersions> versions;
-    if (selection || before.size() + after.size() < 40'000) versions.emplace(before, after);
+    if (then.selection || before.size() + after.size() < 40'000) versions.emplace(before, after);
     const auto now = [&](TextPosition at) {
         if (!versions) return TextPosition{std::min(at.row, int(after.size()) - 1), at.column};
         const LinePosition found = versions->follow({at.row, at.column});
         return TextPosition{found.line, found.column};
     };
     Places places;
-    if (selection) places.selection = {now(selection->anchor), now(selection->head)};
-    if (*focusedHunk) places.focused = now({focusedLine, 0}).row;
-    if (container && container->canvas->scrollOrigin.y() > 0) {
-        const auto [line, height] = container->canvas->lineLookedAt();
-        places.seen = {now({line, 0}).row, height};
-    }
+    if (then.selection) places.selection = {now(then.selection->anchor), now(then.selection->head)};
+    if (then.focused) places.focused = now({*then.focused, 0}).row;
+    if (then.seen) places.seen = {now({then.seen->first, 0}).row, then.seen->second};
     return places;
 }
 

@@ -205,7 +205,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
         std::optional<std::pair<int, double>> seen;        // the line looked at, and its height on the screen
         std::optional<int> focused;                // the line where the focused change begins
     };
-    Places placesIn(const DiffDocument& next, const std::optional<EditorSession::Selection>& selection) const;
+    Places placesNow(const std::optional<EditorSession::Selection>& selection) const;
+    Places placesSince(const Places& then, const DiffDocument& old) const;       // in the text that has taken the old one's place
     void goOnTyping();
     void placeCaretInSight();                      // where there is none
     int visibleRowCount() const;
@@ -229,7 +230,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void compareWithDisk(const SideBytes& onDisk, const QByteArray& fingerprint, const QString& nowSignature);
 
     // The editing session and its comparison
-    void beginEditing(const std::optional<EditorSession::Selection>& selection);
+    void beginEditing(const std::optional<EditorSession::Selection>& before = {});         // in the text that may come back
     void textChanged(const QList<EditorSession::Outcome>& outcomes);
     void endEditing();
     void compareSoon();

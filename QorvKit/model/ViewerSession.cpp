@@ -99,7 +99,7 @@ void ViewerModel::hunksChanged() {
 
 // ---------------------------------------------------------------------------------------------------- Beginning and end
 
-void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& selection) {
+void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& before) {
     readOnlyReason.set(document->editing ? document->editing->readOnlyReason : std::nullopt);
     if (!container) return;
     const auto session = EditorSession::open(*document, request->root, request->path, request->ignoreWhitespace);
@@ -114,8 +114,7 @@ void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& se
     const auto returning = typed->begin(session);
     container->canvas->setEditor(session);
     textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
-    if (selection) session->select(selection);
-    if (returning) typed->bringBack(*returning);
+    if (returning) typed->bringBack(*returning, before.value_or(EditorSession::Selection()));
 }
 
 void ViewerModel::endEditing() {

@@ -526,6 +526,21 @@ TEST_F(SavingInTheMidstOfAStash, KeepsWhatWasTypedBesideACheckout) {
     EXPECT_EQ(toasts, QStringList());
 }
 
+// The file is loaded anew before the stash is taken back, which holds half of a sentence: nothing new comes in with it.
+TEST_F(SavingInTheMidstOfAStash, SavesTheEndOfASentenceWhoseBeginningComesBack) {
+    repo.write("a.txt", "old " + committed);
+    show(change("a.txt"));
+    beginStash("early");
+    type(" my", 0, 7);
+    EXPECT_TRUE(save());
+    end();
+    type(" own", 0, 10);
+    viewer->open(change("a.txt"), {}, true);
+    settle();
+    bringBack();
+    EXPECT_TRUE(comesToHold("old one my own\ntwo\n")) << repo.read("a.txt").toStdString();
+}
+
 TEST_F(Saving, LeavesTakenBackWhatWasTakenBackLater) {
     repo.commit("first", "a.txt", "one\n");
     repo.commit("second", "b.txt", "b\n");
@@ -704,6 +719,23 @@ TEST_F(Saving, LosesNothingWhileAFileLoads) {
     settle();
     EXPECT_EQ(text(), "typed one");
     EXPECT_EQ(repo.read("a.txt"), "typed one\n");
+}
+
+// Git is at work, so the text has to wait, and whatever is read from the disk lacks it.
+TEST_F(Saving, LetsHimTypeOnWhereHeIsWhileATextIsLoadedThatLacksHisWords) {
+    repo.commit("first", "a.txt", "one\ntwo\n");
+    show(change("a.txt"));
+    viewer->focus();
+    canvas->placeCaret(1, 3);
+    for (const char* word : {"x", "y", "z"}) {
+        const auto commit = RepositoryWork::of(repo.location())->keepStill();
+        press(Qt::Key_Return, "\r");
+        press(Qt::Key_A, word);
+        viewer->open(change("a.txt"), {}, true);
+        settle();
+        press(Qt::Key_A, word);
+    }
+    EXPECT_EQ(text(), "one\ntwo\nxx\nyy\nzz");
 }
 
 // It was read before that, but the answer comes after it.
