@@ -10,11 +10,6 @@ namespace qorv {
 
 namespace {
 
-bool isPicture(const QString& file) {
-    static const QStringList known = {"png", "jpg", "jpeg", "gif", "webp", "svg", "bmp", "tif", "tiff", "heic", "avif", "ico"};
-    return known.contains(lower(extension(file))) && files::isFile(file);
-}
-
 QString freePlace(const QString& folder, const QString& name) {
     const QString ending = extension(name).isEmpty() ? QString() : '.' + extension(name);
     QString place = join(folder, name);
@@ -43,6 +38,11 @@ QString linkTo(const QString& file, const QString& folder) {
 
 }  // namespace
 
+bool isPictureName(const QString& file) {
+    static const QStringList known = {"png", "jpg", "jpeg", "gif", "webp", "svg", "bmp", "tif", "tiff", "heic", "avif", "ico"};
+    return known.contains(lower(extension(file)));
+}
+
 ImageLinks markdownImageLinks(const QStringList& given, const std::optional<QByteArray>& png, const QString& folder,
                               const std::optional<QString>& root, const QDateTime& date) {
     const QString assets = join(folder, "assets");
@@ -57,7 +57,7 @@ ImageLinks markdownImageLinks(const QStringList& given, const std::optional<QByt
     };
     for (const QString& path : given) {
         const QString file = standardPath(path);
-        if (!isPicture(file)) continue;
+        if (!isPictureName(file) || !files::isFile(file)) continue;
         add([&] {
             if (root && isInside(file, standardPath(*root))) return file;
             files::makeFolders(assets);

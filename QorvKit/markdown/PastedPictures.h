@@ -13,6 +13,8 @@
 
 namespace qorv {
 
+bool isPictureName(const QString& file);           // by its ending
+
 struct ImageLinks {
     QString text;                                  // that shows them; empty when there is none
     QString problem;                               // why some are missing, as a sentence

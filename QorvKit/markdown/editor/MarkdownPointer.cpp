@@ -27,11 +27,7 @@ using namespace std::chrono_literals;
 
 constexpr double fastestDrag = 60, leastDrag = 5;
 
-bool arePictures(const QStringList& files) {
-    static const QStringList endings{"png", "jpg", "jpeg", "gif", "webp", "svg", "bmp", "tif", "tiff", "heic", "avif", "ico"};
-    return !files.isEmpty() &&
-           std::ranges::all_of(files, [](const QString& file) { return endings.contains(file.section(u'.', -1).toLower()); });
-}
+bool arePictures(const QStringList& files) { return !files.isEmpty() && std::ranges::all_of(files, isPictureName); }
 
 }  // namespace
 
