@@ -150,7 +150,9 @@ TEST_F(CommitViews, TheHoverCardBelongsToTheLastRow) {
     press("↓");
     EXPECT_EQ(cards(), 0);
 
-    hover(second, true);
+    hover(second, true);                           // brought there by the key
+    EXPECT_FALSE(waitFor([] { return cards() == 1; }, std::chrono::milliseconds(700)));
+    robot::move(window.get(), {51, 50});
     EXPECT_TRUE(waitFor([] { return cards() == 1; }));
     hover(second, false);
     EXPECT_EQ(cards(), 0);

@@ -89,6 +89,7 @@ class InputFilter : public QObject {
     const InputEvent* current = nullptr;
     QPointer<Window> pointerWindow;
     QPointF pointerPos;
+    bool isPointerIdle = false;
     bool composing = false, composed = false;
     Signal<> pressLost;
 
@@ -191,6 +192,7 @@ class InputFilter : public QObject {
     }
 
     bool pointer(const QPointer<QWindow>& window, QEvent* event, const QWidget* top, const InputEvent& input) {
+        isPointerIdle = false;
         pointerWindow = input.window;
         pointerPos = pointerWindow && pointerWindow != top ? pointerWindow->mapFromGlobal(top->mapToGlobal(input.pos))
                                                            : input.pos;
@@ -268,6 +270,7 @@ class InputFilter : public QObject {
         InputEvent input = inputOf(*event);
         input.window = windowOf(top);
         input.pos = pointerPos;
+        isPointerIdle |= input.type == InputEvent::KeyDown;
         if (!composing && (ask(input) || (window && input.type == InputEvent::KeyDown && dispatch(input, *event)))) return true;
         return deliver(window, event, input);
     }
@@ -349,7 +352,8 @@ const InputEvent* currentEvent() {
 
 PointerPlace lastPointerPlace() {
     auto* events = filter();
-    return events && events->pointerWindow ? PointerPlace{events->pointerWindow, events->pointerPos} : PointerPlace{};
+    if (!events || !events->pointerWindow) return {};
+    return {events->pointerWindow, events->pointerPos, events->isPointerIdle};
 }
 
 bool hasComposed() {

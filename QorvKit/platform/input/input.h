@@ -75,6 +75,7 @@ const InputEvent* currentEvent();
 struct PointerPlace {
     Window* window = nullptr;                      // none before the first event, and when it is gone
     QPointF pos;
+    bool isIdle = false;                           // its user has gone on with the keyboard
 };
 PointerPlace lastPointerPlace();
 

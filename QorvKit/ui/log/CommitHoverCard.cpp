@@ -77,16 +77,23 @@ void CommitHoverCard::hover(const Commit& commit, const std::optional<Location>&
     hide();
     if (!hovering) return;
     current = commit.hash;
+    next = {commit, root, avatars, onGitHub};
     // Not over the menu that a click opens, nor while somebody types.
-    monitor.emplace(InputEvent::MouseDown | InputEvent::KeyDown | InputEvent::Wheel, [this](const InputEvent&) {
-        hide();
+    const auto all = InputEvent::MouseMove | InputEvent::MouseDown | InputEvent::KeyDown | InputEvent::Wheel;
+    monitor.emplace(all, [this](const InputEvent& event) {
+        event.type == InputEvent::MouseMove ? begin() : hide();
         return false;
     });
-    pending.replace([=, this] { return wait({commit, root, avatars, onGitHub}); });
+    if (!lastPointerPlace().isIdle) begin();
+}
+
+void CommitHoverCard::begin() {
+    if (next) pending.replace([this, row = *std::exchange(next, {})] { return wait(row); });
 }
 
 void CommitHoverCard::hide() {
     pending.cancel();
+    next.reset();
     current.reset();
     monitor.reset();
     card.hide();
@@ -114,12 +121,12 @@ Task<QString> CommitHoverCard::bodyOf(Hovered hovered) {
 }
 
 void CommitHoverCard::present(const Hovered& hovered, const QString& body) {
-    const auto [window, place] = lastPointerPlace();
-    if (!window || !appActive()) return hide();
+    const auto pointer = lastPointerPlace();
+    if (!pointer.window || !appActive()) return hide();
     auto* content = new Host(CommitCardView{
         .commit = hovered.commit, .details = body, .avatars = hovered.avatars, .onGitHub = hovered.onGitHub});
     content->resize(content->sizeHint());
-    card.show(content, *window, place);
+    card.show(content, *pointer.window, pointer.pos);
 }
 
 }  // namespace qorv

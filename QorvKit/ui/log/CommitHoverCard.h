@@ -1,5 +1,5 @@
 // The card that tells all about the commit under the pointer, once that has rested on it for half a second. One for the whole
-// program, for all lists of commits.
+// program, for all lists of commits. A row that keys have brought below the pointer waits until that moves.
 
 #pragma once
 
@@ -30,6 +30,7 @@ class CommitHoverCard {
         bool onGitHub;
     };
     CommitHoverCard();
+    void begin();
     Task<> wait(Hovered);
     Task<QString> bodyOf(Hovered);
     void present(const Hovered&, const QString& body);
@@ -37,6 +38,7 @@ class CommitHoverCard {
     FloatingCard card;
     TaskSlot pending;
     std::optional<QString> current;                // the commit that the card waits for or shows
+    std::optional<Hovered> next;                   // until its wait begins
     std::optional<EventMonitor> monitor;
     QHash<QString, QString> bodies;                // by commit
 };
