@@ -69,8 +69,7 @@ void TextWrite::writeFile(const QByteArray& bytes) {
         isHalfAText = !isGone && Git::filesAside(root) == Git::FilesAside::Yes;
         if (isHalfAText || info.size > limit) return;
         const auto now = isGone ? std::nullopt : std::optional(onDisk);
-        for (const QByteArray& version : versions)
-            if (!result.beforeStash) result.beforeStash = Git::beforeStash(path, version, now, root);
+        result.beforeStash = Git::beforeStash(path, versions, now, root);
         if (result.beforeStash || HostFiles::readRegularFile(root.child(path)) == now) return;       // else it has just come back
     }
 }

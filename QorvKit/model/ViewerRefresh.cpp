@@ -89,12 +89,12 @@ void ViewerModel::lookAtFile() {
             for (int looks = 1;; ++looks) {
                 const SideBytes found = read();
                 const QByteArray fingerprint = sha256Digest(found.bytes);
-                const auto isStashed = [&](const QByteArray& version) {
-                    return Git::beforeStash(shown.path, version, found.ifRead(), shown.root).has_value();
+                const auto isStashed = [&] {
+                    return Git::beforeStash(shown.path, versions, found.ifRead(), shown.root).has_value();
                 };
                 const bool isChanged = fingerprint != known && found.state != SideBytes::State::failed;
                 const auto gitThere = isChanged && file.isRemote() ? whoHasFilesAside(file) : std::nullopt;
-                const bool isAside = isChanged && (gitThere || (isGoingOn && std::ranges::any_of(versions, isStashed)) ||
+                const bool isAside = isChanged && (gitThere || (isGoingOn && isStashed()) ||
                                                    Git::filesAside(shown.root) == Git::FilesAside::Yes);
                 if (!isChanged || isAside || !isGoingOn || looks == 5 || read().bytes == found.bytes)
                     return std::tuple(found, fingerprint, isAside, gitThere);

@@ -301,6 +301,21 @@ TEST_P(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
     }
 }
 
+// It had not yet been seen here what the stash took along.
+TEST_P(SavingBesideAStash, WaitsForWhatAnotherProgramHasJustWritten) {
+    if (host) GTEST_SKIP() << "only this machine can tell";
+    type("and ", 0);
+    repo.write("a.txt", "my one\ntwo\ntheirs\n");
+    repo.git({"stash"});
+    look();
+    pass(3s);
+    EXPECT_EQ(repo.read("a.txt"), committed);
+    EXPECT_EQ(repo.status({"stash", "pop"}), 0);
+    for (int looks = 0; looks < 3; ++looks) pass(1s);
+    EXPECT_EQ(repo.read("a.txt"), "and my one\ntwo\ntheirs\n");
+    EXPECT_EQ(toasts, QStringList());
+}
+
 TEST_P(SavingBesideAStash, WaitsForANewFileToo) {
     repo.write("new.txt", "one\n");
     DiffRequest request = change("new.txt", DiffRequest::File());

@@ -2,6 +2,7 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "git/Repositories.h"
 #include "git/Said.h"
 #include "git/WorkingTree.h"
 #include "git/branches/AssumedFiles.h"
@@ -185,11 +186,16 @@ StashEntry listStash(const QString& hash, const QString& message, const Location
     return entry;
 }
 
-std::optional<StashEntry> leftAside(const Location& gitDirectory) {
-    if (gitDirectory.isRemote()) return {};
+// Only on this machine.
+static Location stashLog(const Location& gitDirectory) {
     const auto common = HostFiles::readRegularFile(gitDirectory.child("commondir"));     // of a linked worktree
     const QString folder = common ? join(gitDirectory.path(), dropLineEnd(pathFromBytes(*common))) : gitDirectory.path();
-    const auto log = HostFiles::readRegularFile(Location::folder(folder).child("logs/refs/stash"));
+    return Location::folder(folder).child("logs/refs/stash");
+}
+
+std::optional<StashEntry> leftAside(const Location& gitDirectory) {
+    if (gitDirectory.isRemote()) return {};
+    const auto log = HostFiles::readRegularFile(stashLog(gitDirectory));
     if (!log || log->isEmpty()) return {};
     const QByteArrayView last = records(*log, '\n').back();
     const auto halves = fields(last, '\t', 2), names = fields(halves[0], ' ', 3);
@@ -229,6 +235,28 @@ std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was
         for (const QString& stash : earlierStashes(repo))
             if ((found = before(stash, readBlob(stash, path, repo, limit)))) return found;
     } catch (const Error&) {                       // a filter has failed, or the host
+    }
+    return {};
+}
+
+// A stash sets the files back as soon as it stands in its list.
+static bool isWrittenByStash(const QString& path, const Location& repo) {
+    constexpr qint64 longest = 10'000'000'000;     // nanoseconds that this may take, say for a filter
+    const auto file = files::info(repo.child(path).path());
+    const auto list = files::info(stashLog(Location::folder(gitFolder(repo.path()))).path());
+    return file && list && file->mtime >= list->mtime && file->mtime - list->mtime < longest;
+}
+
+std::optional<QByteArray> beforeStash(const QString& path, const QByteArrayList& versions, const std::optional<QByteArray>& now,
+                                      const Location& repo) {
+    for (const QByteArray& version : versions)
+        if (const auto found = beforeStash(path, version, now, repo)) return found;
+    if (repo.isRemote() || !now || !isWrittenByStash(path, repo)) return {};
+    try {
+        const auto [first, last] = readBlobs({"refs/stash^1", path}, {"refs/stash", path}, repo, mostEditedBytes);
+        const auto before = first.ifRead(), stashed = last.ifRead();
+        if (before && stashed && before != stashed && isStoredAs(*before, *now, path, repo)) return now;
+    } catch (const Error&) {                       // a filter has failed
     }
     return {};
 }

@@ -6,6 +6,8 @@
 #include "git/status/FileChange.h"
 #include "platform/files/location.h"
 
+#include <QByteArrayList>
+
 namespace qorv::Git {
 
 QList<StashEntry> stashes(const Location& repo);             // newest first
@@ -26,6 +28,11 @@ std::optional<StashEntry> leftAside(const Location& gitDirectory);
 // One of the latest stashes has taken away the changes with which a file held `was`: it is as the index has it now, perhaps
 // absent. What the file was before these changes; none: they have not gone that way.
 std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const std::optional<QByteArray>& now,
+                                      const Location& repo);
+
+// The same for a file that held one of `versions`, or what another program had made of it a moment before the stash. Only on this
+// machine can that be told.
+std::optional<QByteArray> beforeStash(const QString& path, const QByteArrayList& versions, const std::optional<QByteArray>& now,
                                       const Location& repo);
 
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo);       // against the commit it was made on
