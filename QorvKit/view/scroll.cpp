@@ -214,12 +214,24 @@ class ListNode : public Scrolling {
     };
     struct Rows : Kept {
         std::unordered_map<int, std::unique_ptr<Row>> rows;
+        struct Seen {
+            Id id;
+            double top;
+        };
+        std::vector<Seen> seen;                    // the rows in sight, and the one above them
+        int firstSeen = 0;
+        bool isNew = false;                        // the list was built anew since
     };
 
     std::unique_ptr<Memory> remember(Element&) const override { return std::make_unique<Rows>(); }
     void update(Element& e, const Node* older) const override {
         Scrolling::update(e, older);
         e.remembered<Rows>().rows.clear();
+        e.remembered<Rows>().isNew = true;
+    }
+    void place(Element& e, Proposal offer, QSizeF size) const override {
+        if (std::exchange(e.remembered<Rows>().isNew, false)) keepInPlace(e.remembered<Rows>());
+        Scrolling::place(e, offer, size);
     }
     void rebuild(Element& e) const override { e.changed(); }
     QSizeF size(Element&, Proposal offer) const override {
@@ -240,6 +252,32 @@ class ListNode : public Scrolling {
         return row;
     }
 
+    // When rows come or go above, those in sight stay where they are: somebody may be about to click there. At its upper end a list
+    // shows what is new.
+    void keepInPlace(const Rows& kept) const {
+        constexpr int mostTries = 3;
+        const double offset = position->offset.peek();
+        if (!options.id || offset <= 0) return;
+        const size_t first = kept.firstSeen > 0 || kept.seen.empty() ? 1 : 0;
+        for (size_t i = first; i < std::min(kept.seen.size(), first + mostTries); i++) {
+            const auto row = rowNow(kept, i);
+            if (row) return position->offset.set(std::max(0.0, offset + top(*row) - kept.seen[i].top));
+        }
+    }
+    // Where a row stands now that was seen before. One that has left both its neighbours was moved itself.
+    std::optional<int> rowNow(const Rows& kept, size_t seen) const {
+        constexpr int farthest = 1000;
+        const auto is = [&](int row, size_t other) {
+            return other < kept.seen.size() && row >= 0 && row < options.count && idOf(row) == kept.seen[other].id;
+        };
+        const int before = kept.firstSeen + int(seen);
+        for (int way = 0; way <= farthest; way++) {
+            for (const int row : {before + way, before - way})
+                if (is(row, seen) && (is(row - 1, seen - 1) || is(row + 1, seen + 1))) return row;
+        }
+        return {};
+    }
+
     double lengthFor(Element&, QSizeF) const override { return insets.top + top(options.count) + insets.bottom; }
 
     void placeContent(Element& e, QSizeF size, double offset) const override {
@@ -251,6 +289,9 @@ class ListNode : public Scrolling {
         Views views;
         for (int i = from; i < to; i++) views.push_back(row(e, kept, i));
         e.matchChildren(views);
+        kept.firstSeen = std::max(0, from - 1);
+        kept.seen.clear();
+        for (int i = kept.firstSeen; options.id && i < to; i++) kept.seen.push_back({idOf(i), top(i)});
         for (int i = from; i < to; i++) {
             auto* child = e.children[i - from].get();
             if (!child) continue;

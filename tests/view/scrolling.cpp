@@ -83,6 +83,40 @@ TEST_F(Scrolling, RevealsRowsThatAreMadeInTheSameTurn) {
     }
 }
 
+TEST_F(Scrolling, KeepsRowsInPlaceWhenOthersComeAboveThem) {
+    struct Window : Component {
+        Observed<QStringList>* names;
+        Scroller* scroller;
+        View body() {
+            const QStringList now = *names;
+            return List({.count = int(now.size()), .height = 20, .id = [now](int i) { return Id(now[i]); },
+                         .row = [now](int i) { return Text(now[i]); }, .scroller = *scroller});
+        }
+    };
+    QStringList all;
+    for (int i = 0; i < 50; i++) all.append(QString::number(i));
+    Observed<QStringList> names = all;
+    Scroller scroller;
+    Probe probe(Window{.names = &names, .scroller = &scroller}, {200, 100});
+    const auto change = [&](const std::function<void(QStringList&)>& how) {
+        names.modify(how);
+        probe.settle();
+        return scroller.offset();
+    };
+    EXPECT_EQ(change([](auto& rows) { rows.prepend("new"); }), 0);       // at the top what is new is seen
+    scroller.scrollTo(205);
+    probe.settle();
+    const double y = probe.find("12").frame().y();
+    EXPECT_EQ(change([](auto& rows) { rows.insert(3, "newer"); }), 225);
+    EXPECT_EQ(change([](auto& rows) { rows.remove(0, 4); }), 145);
+    EXPECT_EQ(probe.find("12").frame().y(), y);
+    EXPECT_EQ(change([](auto& rows) { rows.removeOne("9"); }), 125);     // the first one in sight
+    EXPECT_EQ(change([](auto& rows) { rows.move(rows.indexOf("8"), 40); }), 105);             // nobody goes along with it
+    EXPECT_EQ(probe.find("12").frame().y(), y);
+    EXPECT_EQ(change([](auto& rows) { rows.remove(rows.indexOf("7") + 1, 4); }), 105);        // folded, so the folder stays
+    EXPECT_EQ(change([](auto& rows) { rows = {"a", "b"}; }), 0);
+}
+
 TEST_F(Scrolling, RevealsViewsByTheirId) {
     Scroller scroller;
     Views lines;
