@@ -353,10 +353,13 @@ void Following::heardChange(bool gitStateChanged, double until) {
 }
 
 // Without enough watches, repositories are read every few seconds. Those that nobody looks at take turns: one every five seconds.
-static bool isItsTurn(const std::shared_ptr<Project>& project) {
+bool Following::isItsTurn(const std::shared_ptr<Project>& project) {
     static QList<std::weak_ptr<Project>> waiting;
     static double last = 0;
-    waiting.removeIf([](const auto& other) { return other.expired(); });
+    waiting.removeIf([](const auto& other) {
+        const auto kept = other.lock();
+        return !kept || !kept->following.pollTimer.running();          // heard of by a watch again, so it takes no turn
+    });
     const auto place = std::ranges::find_if(waiting, [&](const auto& other) { return other.lock() == project; });
     if (place == waiting.end()) return waiting.append(project), false;
     if (place != waiting.begin() || seconds() - last < 4.5) return false;
@@ -369,8 +372,8 @@ void Following::startPolling() {
     if (pollTimer.running()) return;
     pollTimer = every(5s, 1s, weakly(project.shared_from_this(), [this] {
         pollTicks++;
-        if (!project.url.isRemote() && !project.isLookedAt() && !isItsTurn(project.shared_from_this())) return;
-        if (appActive() || pollTicks % 3 == 0) scheduleRefresh();
+        if (!appActive() && pollTicks % 3 != 0) return;
+        if (project.url.isRemote() || project.isLookedAt() || isItsTurn(project.shared_from_this())) scheduleRefresh();
     }));
 }
 

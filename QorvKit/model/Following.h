@@ -62,6 +62,7 @@ class Following {
     Task<> watchGitFolders();
     void watchAgain(bool wasAway);
     void startPolling();
+    static bool isItsTurn(const std::shared_ptr<Project>&);
     void heardChange(bool gitStateChanged, double until);
     RepositoryWatch::Heard teller();               // `heardChange`, to be called on the watcher's thread
     Task<bool> handOver(RepoStatus next);  // gives the status to the list, and waits until that shows it; false: nothing was new

@@ -279,6 +279,26 @@ TEST(Refresh, KeepsWhatItKnowsWhenAFolderIsAway) {
     EXPECT_TRUE(waitFor([&] { return watched.project->status.peek().changes.size() == 2; }));
 }
 
+// While they can't be watched, those that nobody looks at take turns.
+TEST(Refresh, FindsOneFolderAfterTheOtherThatIsBack) {
+    Watched first, second;
+    FakeClock clock;
+    const auto failsSoon = [&](const Watched& watched, bool fails) {
+        return waitFor([&] {
+            clock.advance(250ms);
+            return watched.project->errorMessage.peek().has_value() == fails;
+        });
+    };
+    for (const Watched* watched : {&first, &second, &first}) {
+        watched->project->isLookedAt = [] { return false; };
+        const QString away = watched->repo.path() + "-away";
+        files::moveItem(watched->repo.path(), away);
+        EXPECT_TRUE(failsSoon(*watched, true));
+        files::moveItem(away, watched->repo.path());
+        EXPECT_TRUE(failsSoon(*watched, false));
+    }
+}
+
 TEST(Refresh, FollowsTheFolderThatTookTheOldPlace) {
     const test::Folder place;
     Repository main;
