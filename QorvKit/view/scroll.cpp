@@ -252,8 +252,8 @@ class ListNode : public Scrolling {
         return row;
     }
 
-    // When rows come or go above, those in sight stay where they are: somebody may be about to click there. At its upper end a list
-    // shows what is new.
+    // When rows come or go above, those in sight stay where they are: somebody may be about to click there. At its upper end a
+    // list shows what is new.
     void keepInPlace(const Rows& kept) const {
         constexpr int mostTries = 3;
         const double offset = position->offset.peek();
