@@ -57,7 +57,7 @@ process::Output runOnHost(const QStringList& arguments, const Location& folder, 
                           const RunOptions& options) {
     try {
         const SSHReply reply = SSHSession::git(commandForHost(arguments, folder, options), hostPath(folder), host, options.input);
-        checkStop();                               // the command itself cannot be called off
+        checkStop();                               // most commands cannot be called off there
         return outputOf(reply);
     } catch (SSHError& error) {
         if (error.wasSent && isChange(arguments)) error.code = SSHError::mayBeDone;

@@ -1,7 +1,6 @@
 #include "remote/CommandThere.h"
 
 #include "platform/processes/helpers.h"
-#include "platform/processes/interrupt.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/text.h"
 #include "remote/RemoteShell.h"
@@ -19,8 +18,9 @@ bool CommandThere::isAwaited() {
     if (!heardAt) heardAt = Clock::now();
     const auto insists = process::InterruptScope::current();
     if (insists) stopCommit(*insists ? SIGKILL : SIGINT);
+    else if (waitsForServer) end();
     // There may be no other shell yet that could be asked.
-    return Clock::now() - *heardAt < (insists ? 5s : 2s);
+    return Clock::now() - *heardAt < (insists || waitsForServer ? 5s : 2s);
 }
 
 // However long its hooks tidy up, it is waited for, as long as the host tells of them.
@@ -29,6 +29,15 @@ void CommandThere::stopCommit(int signal) {
     if (sent == signal) programs();
     else if (process::interruptHooks(shell, *this, signal)) sent = signal;
     nextLook = Clock::now() + 500ms;
+}
+
+void CommandThere::end() {
+    if (Clock::now() < nextLook || tidyingUp.goesOn(shell, *this)) return;
+    const Programs all = process::startedBy(shell, programs());
+    if (all.empty()) return;
+    signal(all, sent ? SIGKILL : SIGTERM);
+    sent = SIGTERM;
+    nextLook = Clock::now() + 3s;
 }
 
 process::Computer::Programs CommandThere::programs() {
@@ -50,7 +59,7 @@ process::Computer::Programs CommandThere::programs() {
 
 void CommandThere::endOrphans() {
     const auto helpers = process::HelperScope::current();
-    if (!sent && !(helpers && helpers->wereInterrupted())) return;
+    if (!sent && !tidyingUp.hasBegun() && !(helpers && helpers->wereInterrupted())) return;
     for (const int number : {SIGTERM, SIGKILL}) {
         Programs orphans = process::orphansOf(shell, programs());
         std::erase_if(orphans, [this](const Program& orphan) { return orphansBefore->contains(orphan.id); });

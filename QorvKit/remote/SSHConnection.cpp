@@ -61,15 +61,19 @@ SSHConnection::LongWait::~LongWait() {
     host.changed.notify_all();
 }
 
-SSHReply SSHConnection::run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience, HooksThere* hooks) {
+SSHReply SSHConnection::run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience, HooksThere* hooks,
+                            bool waitsForServer) {
     try {
         const Borrowed borrowed{*this, acquire()};
-        CommandThere command(*this, borrowed.shell->id());
+        CommandThere command(*this, borrowed.shell->id(), waitsForServer);
         const SSHReply reply = borrowed.shell->exchange(request, patience, [&command] { return command.isAwaited(); }, hooks);
         command.endOrphans();
         return reply;
     } catch (const SSHError&) {
         failed++;
+        throw;
+    } catch (const GivenUp&) {
+        left++;
         throw;
     }
 }

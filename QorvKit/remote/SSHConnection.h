@@ -24,8 +24,9 @@ class SSHConnection {
     static SSHConnection& connection(const SSHTarget& target);           // the same one each time, for ever
     static void closeAll();                        // the idle shells of all hosts, whose connections a sleep has cut
 
-    // Blocks; throws SSHError. `patience` begins when the request has been sent.
-    SSHReply run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience = {}, HooksThere* hooks = nullptr);
+    // Blocks; throws SSHError. `patience` begins when the request has been sent. A stop ends what waits for another server.
+    SSHReply run(const QByteArray& request, std::optional<std::chrono::milliseconds> patience = {}, HooksThere* hooks = nullptr,
+                 bool waitsForServer = false);
     // While another request is under way: by a shell that is free, or not at all. Blocks for some seconds at most.
     std::optional<SSHReply> runBeside(const QByteArray& request);
     // Held by whoever may wait for minutes, such as for another server: a shell is left to all others. Blocks while too many do.
@@ -44,6 +45,7 @@ class SSHConnection {
     // login stays alone. Nothing happens for a place on this computer.
     static void tryAgain(const Location& place);
     int failures() const { return failed; }        // requests that got no reply so far
+    int leftBehind() const { return left; }        // commands that went on there when their callers were called off
 
    private:
     struct Failure {
@@ -70,7 +72,7 @@ class SSHConnection {
     quint64 asked = 0;
     bool connecting = false;
     std::optional<Failure> failure;                // of the last login
-    std::atomic<int> failed = 0;
+    std::atomic<int> failed = 0, left = 0;
 };
 
 }  // namespace qorv

@@ -80,16 +80,16 @@ std::optional<QString> repositoryIn(const QString& found) {
 QString SSHReply::errorText() const { return trimmedText(error); }
 
 static SSHReply send(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input,
-                     std::optional<std::chrono::milliseconds> patience, HooksThere* hooks) {
+                     std::optional<std::chrono::milliseconds> patience, HooksThere* hooks, bool waitsForServer) {
     checkStop();
     WriteQueue::of(target).finishAll();
     const QString whole = input ? checkingInput(command, input->size()) : command;
-    return SSHConnection::connection(target).run(RemoteShell::requestText(whole, input, hooks), patience, hooks);
+    return SSHConnection::connection(target).run(RemoteShell::requestText(whole, input, hooks), patience, hooks, waitsForServer);
 }
 
 SSHReply SSHSession::run(const QString& command, const SSHTarget& target, const std::optional<QByteArray>& input,
                          std::optional<std::chrono::milliseconds> patience) {
-    return send(command, target, input, patience, nullptr);
+    return send(command, target, input, patience, nullptr, false);
 }
 
 QString SSHSession::gitCommand(const GitCommand& command, const QString& folderPath) {
@@ -114,7 +114,8 @@ SSHReply SSHSession::git(const GitCommand& command, const QString& folderPath, c
     std::optional<SSHConnection::LongWait> wait;
     if (command.waitsForServer) wait.emplace(SSHConnection::connection(target));
     HooksThere hooks(target, command.keepStill);
-    const SSHReply reply = send(gitCommand(command, folderPath), target, input, {}, command.keepStill ? &hooks : nullptr);
+    const SSHReply reply = send(gitCommand(command, folderPath), target, input, {}, command.keepStill ? &hooks : nullptr,
+                                command.waitsForServer);
     requireGit(reply, target);
     trace.ended(reply.status);
     return reply;

@@ -2,7 +2,7 @@
 // sessions for each host, so a command costs the way there and back, not a login.
 //
 // Everything here blocks and belongs on workers. A command that is under way goes on there when its caller is called off, who
-// waits some seconds for its reply (`GivenUp`). Only hooks and filters can be stopped (CommandThere.h).
+// waits some seconds for its reply (`GivenUp`). Only hooks, filters and fetches can be stopped (CommandThere.h).
 
 #pragma once
 
@@ -39,7 +39,7 @@ struct GitCommand {
     QStringList arguments;
     Environment environment = {};
     bool waitsForIndex = false;                    // until no other program holds it, for up to two seconds
-    bool waitsForServer = false;                   // perhaps for minutes
+    bool waitsForServer = false;                   // perhaps for minutes; a stop ends it
     HooksThere::KeepStill keepStill = {};          // while one of its hooks runs
 };
 // Runs Git in a folder of the host. Throws `SSHError` also when there is no Git.

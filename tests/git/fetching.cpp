@@ -8,11 +8,17 @@
 #include "git/status/RepoStatus.h"
 #include "platform/files/files.h"
 #include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
 #include "refusal.h"
+#include "remote/SSHSession.h"
+#include "support/application.h"
 #include "support/repository.h"
 #include "support/sshd.h"
 
 #include <gmock/gmock.h>
+
+#include <csignal>
+#include <future>
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -51,6 +57,39 @@ TEST_F(Fetching, AsksEachRemoteByItselfAndLeavesFetchHeadAlone) {
     }
     mine.git({"remote", "remove", "origin"});
     EXPECT_TRUE(refusal([&] { Git::fetchAll(mine.location()); }).contains("/nowhere"));
+}
+
+// Its server says nothing, or a hook has put a file aside. What else runs on that host goes on.
+TEST_F(Fetching, EndsWhenItIsStopped) {
+    const test::Host host;
+    const QString hook = mine.path(".git/hooks/reference-transaction");
+    const QByteArray hangs = "echo $$ >" + mine.path("begun").toUtf8() + "; exec sleep 60 #";
+    const QByteArray putsAside = "#!/bin/sh\n[ $1 = prepared ] || exit 0\nmv a aside\n"
+                                 "trap 'kill $!; sleep 0.3; mv aside a; exit 1' INT\nsleep 60 & echo $! >begun; wait\n";
+    for (const Location& location : {mine.location(), host.location(mine.path())}) {
+        for (const bool isInHook : {false, true}) {
+            SCOPED_TRACE(location.path().toStdString() + (isInHook ? ", in a hook" : ""));
+            mine.git({"update-ref", "-d", "refs/remotes/origin/main"});
+            mine.git({"config", "remote.origin.uploadpack", isInHook ? "git-upload-pack" : hangs});
+            if (isInHook) mine.write(".git/hooks/reference-transaction", putsAside);
+            if (isInHook) chmod(hook.toUtf8(), 0755);
+            const auto stop = std::make_shared<std::atomic<bool>>(false);
+            auto fetch = std::async(std::launch::async, [&] {
+                const StopScope scope(stop);
+                EXPECT_THROW(Git::fetchAll(location), Cancelled);
+            });
+            auto other = std::async(std::launch::async, [&] { return SSHSession::run("sleep 1; echo on", host.target()); });
+            ASSERT_TRUE(test::waitFor([&] { return mine.has("begun") && !mine.read("begun").isEmpty(); }));
+            *stop = true;
+            fetch.get();
+            const auto hasEnded = [pid = mine.read("begun").trimmed().toInt()] { return kill(pid, 0) != 0; };
+            EXPECT_TRUE(test::waitFor(hasEnded, std::chrono::seconds(5)));
+            EXPECT_EQ(other.get().output, "on\n");
+            EXPECT_EQ(mine.read("a"), "1\n");
+            mine.remove("begun");
+            if (isInHook) files::removeItem(hook);
+        }
+    }
 }
 
 TEST_F(Fetching, TakesWhatItCanWhereNamesClash) {

@@ -2,6 +2,7 @@
 
 #include "git/Git.h"
 #include "git/branches/History.h"
+#include "platform/files/files.h"
 #include "store/Staging.h"
 #include "store/committing/Committing.h"
 #include "store/sync/Activity.h"
@@ -75,11 +76,16 @@ TEST_F(Activities, RefuseEachOtherInAllWindowsButNoCommit) {
     EXPECT_EQ(dialog() + toast(), "");
 }
 
-// Git there can't be called off. Another repository is selected, so the message names the one that it is about.
+// Git can't be called off where nobody tells which programs run. Another repository is selected, so the message names the one
+// that it is about.
 TEST_F(Activities, SayThatTheyMayGoOnAtAHost) {
     const test::Host host;
+    const test::Folder tools;
+    tools.write("ps", "#!/bin/sh\nexit 1\n");
+    ASSERT_EQ(chmod(tools.path("ps").toUtf8(), 0755), 0);
+    files::writeAtomic(host.home() + "/.profile", "export PATH=" + tools.path().toUtf8() + ":$PATH\n");
     openPushed();
-    repository.write(".git/hooks/pre-push", "#!/bin/sh\ntouch .git/begun; sleep 4\n");
+    repository.write(".git/hooks/pre-push", "#!/bin/sh\ntouch .git/begun; until [ -e .git/go ]; do sleep 0.1; done\n");
     ASSERT_EQ(chmod(repository.path(".git/hooks/pre-push").toUtf8(), 0755), 0);
     repository.commit("Second", "a", "2\n");
     const auto there = std::make_shared<Project>(host.location(repository.path()));
@@ -91,6 +97,7 @@ TEST_F(Activities, SayThatTheyMayGoOnAtAHost) {
     there->work->stop();
     EXPECT_TRUE(test::waitFor([&] { return toast().startsWith(there->name.peek() + ": No longer waiting · Git may go on at "); }))
         << toast().toStdString();
+    repository.write(".git/go", "");
     EXPECT_TRUE(test::waitFor([&] { return onServer("main") == repository.head(); }));
 }
 

@@ -5,6 +5,8 @@
 
 namespace qorv::process {
 
+using namespace std::chrono_literals;
+
 namespace {
 
 using Program = Computer::Program;
@@ -51,7 +53,7 @@ bool interruptHooks(pid_t leader, Computer& computer, int signal) {
     return true;
 }
 
-bool interruptHelpers(pid_t leader, std::set<pid_t>& interrupted, Computer& computer) {
+bool TidyingUp::interruptHooks(pid_t leader, Computer& computer) {
     const auto all = computer.programs();
     Programs helpers = helpersOf(leader, all), fresh;
     std::erase_if(helpers, isCarrier);
@@ -62,6 +64,16 @@ bool interruptHelpers(pid_t leader, std::set<pid_t>& interrupted, Computer& comp
     }
     computer.signal(fresh, SIGINT);
     return !helpers.empty();
+}
+
+bool TidyingUp::goesOn(pid_t leader, Computer& computer) {
+    constexpr auto patience = 10s;
+    if (Clock::now() < nextLook) return true;
+    if (!stoppedAt) stoppedAt = Clock::now();
+    if (interruptHooks(leader, computer)) hookSeenAt = Clock::now();
+    const auto now = Clock::now();
+    nextLook = now + 100ms;
+    return hasBegun() && now < hookSeenAt + 500ms && now < *stoppedAt + patience;
 }
 
 }  // namespace qorv::process

@@ -9,8 +9,10 @@
 #include "platform/processes/computer.h"
 
 #include <atomic>
+#include <chrono>
 #include <csignal>
 #include <memory>
+#include <optional>
 #include <set>
 
 namespace qorv::process {
@@ -30,7 +32,22 @@ class InterruptScope {
 
 // Interrupts the hooks of the commit or push that `leader` is or has started. False: there is none at the moment.
 bool interruptHooks(pid_t leader, Computer&, int signal = SIGINT);
-// The same for any other command, whose hooks alone are interrupted, once each. False: there is none at the moment.
-bool interruptHelpers(pid_t leader, std::set<pid_t>& interrupted, Computer&);
+
+// A stop of any other command, whose hooks alone are interrupted, once each, before all of it is ended.
+class TidyingUp {
+   public:
+    // To be asked again and again: interrupts hooks, and tells whether they may still be bringing back what they have put aside.
+    // The next one may tell that the last one has failed; then Git ends by itself.
+    bool goesOn(pid_t leader, Computer&);
+    bool hasBegun() const { return !interrupted.empty(); }
+
+   private:
+    using Clock = std::chrono::steady_clock;
+    bool interruptHooks(pid_t leader, Computer&);  // false: there is none at the moment
+
+    std::set<pid_t> interrupted;
+    std::optional<Clock::time_point> stoppedAt;
+    Clock::time_point nextLook, hookSeenAt;
+};
 
 }  // namespace qorv::process

@@ -15,7 +15,6 @@
 #include <condition_variable>
 #include <exception>
 #include <mutex>
-#include <set>
 #include <thread>
 
 #include <cerrno>
@@ -35,7 +34,6 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto patience = 3s;                      // between asking a group to end and killing it
-constexpr auto patienceWithHooks = 10s;            // that are bringing back what they have put aside
 constexpr auto grace = 200ms;                      // for what is still under way in the pipes of a child that has ended
 constexpr auto stopInterval = 50ms;                // how often the worker's stop is looked at
 constexpr qsizetype tailLength = 8192;
@@ -109,25 +107,15 @@ class Exchange {
         if (insists && !*insists) {
             // Once: a second one would end the tidying up.
             if (!isInterrupted) isInterrupted = interruptHooks(child.id, thisComputer());
-        } else if (insists || !mayHaveHooks || !areHooksTidyingUp()) {
+        } else if (insists || !mayHaveHooks || !tidyingUp.goesOn(child.id, thisComputer())) {
             askToEnd();
         }
     }
 
-    // The next hook may tell that the last one has failed. Then Git ends by itself.
-    bool areHooksTidyingUp() {
-        const auto now = Clock::now();
-        if (now < nextLook) return true;
-        nextLook = now + 100ms;
-        if (!stoppedAt) stoppedAt = now;
-        if (interruptHelpers(child.id, interrupted, thisComputer())) hookSeenAt = now;
-        isInterrupted = !interrupted.empty();
-        return isInterrupted && now < hookSeenAt + 500ms && now < *stoppedAt + patienceWithHooks;
-    }
-
     // What a hook has started while it was interrupted was not yet seen, and would go on for ever.
     void endOrphans() const {
-        if (!isInterrupted && !(ending && mayHaveHooks) && !(helpers && helpers->wereInterrupted())) return;
+        const bool wereInterrupted = isInterrupted || tidyingUp.hasBegun() || (helpers && helpers->wereInterrupted());
+        if (!wereInterrupted && !(ending && mayHaveHooks)) return;
         const auto until = Clock::now() + patience;
         for (int signal = SIGTERM;; std::this_thread::sleep_for(20ms)) {
             const auto orphans = orphansOf(child.id, thisComputer().programs());
@@ -232,9 +220,7 @@ class Exchange {
     std::exception_ptr failure;
     bool ending = false, killed = false, isInterrupted = false;
     bool mayHaveHooks = false;
-    std::set<pid_t> interrupted;                   // its hooks
-    std::optional<Clock::time_point> stoppedAt;
-    Clock::time_point nextLook, hookSeenAt;
+    TidyingUp tidyingUp;
     const std::shared_ptr<std::atomic<bool>> insists = InterruptScope::current();
     const std::shared_ptr<Helpers> helpers = HelperScope::current();
     Clock::time_point killAt = Clock::time_point::max(), giveUpAt, heardAt = Clock::now();

@@ -7,6 +7,7 @@
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
+#include "remote/SSHConnection.h"
 #include "store/AppStore.h"
 
 #include <algorithm>
@@ -15,6 +16,11 @@ namespace qorv::Activity {
 
 QString noLongerWaiting(const Location& repo) {
     return fill(say("No longer waiting · Git may go on at %1", "不再等待 · Git 可能仍在 %1 上继续"), repo.sshTarget()->address());
+}
+
+static int leftBehind(const Location& repo) {
+    const auto host = repo.sshTarget();
+    return host ? SSHConnection::connection(*host).leftBehind() : 0;
 }
 
 bool run(AppStore& store, Project& project, const QString& title, Stop stop,
@@ -29,10 +35,11 @@ bool run(AppStore& store, Project& project, const QString& title, Stop stop,
                              [&store, weak = store.weak_from_this(), kept = project.shared_from_this(),
                               body = std::move(body)]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [kept] { refresh(*kept); });
+        const int before = leftBehind(kept->url);
         try {
             co_await body(kept);
         } catch (const Cancelled&) {
-            if (kept->url.isRemote() && !weak.expired()) store.showToast(noLongerWaiting(kept->url));
+            if (leftBehind(kept->url) > before && !weak.expired()) store.showToast(noLongerWaiting(kept->url));
             throw;
         }
     });
