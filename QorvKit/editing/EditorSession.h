@@ -164,6 +164,7 @@ class EditorSession {
 
     const QStringList& lines() const { return document->right->lines; }
     bool isDirty() const { return version != savedVersion; }
+    bool isOf(const Location& folder, const QString& file) const { return root == folder && path == file; }
 
     Location root;
     QString path;

@@ -11,6 +11,7 @@
 
 #include "editing/EditorSession.h"
 #include "git/files/MovedByOthers.h"
+#include "model/TextHistories.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/tasks.h"
 #include "platform/tasks/timers.h"
@@ -98,6 +99,8 @@ class TypedText final {
     std::function<void(const Location& root)> onFileWritten;             // on a host: when it has said so
 
    private:
+    // ---- The text being typed (TypedText.cpp) ----
+
     void textChanged(const QList<EditorSession::Outcome>& outcomes);
     void updateDirty();
     void noteState(const std::shared_ptr<EditorSession>&) const;  // saved and confirmed, or not: then it also gets a private file
@@ -114,24 +117,40 @@ class TypedText final {
     };
     TextState saveWithin(std::chrono::milliseconds patience);
     Written finishWriting(std::chrono::milliseconds patience);
-    void awaitDisk(const std::shared_ptr<EditorSession>&, const std::shared_ptr<TextWrite>&);
     Written finishLocally(TextWrite&);
+    void awaitDisk(const std::shared_ptr<EditorSession>&, const std::shared_ptr<TextWrite>&);
+    void tellGone() const;
+    static bool mustWait(const EditorSession&);
+
+    // For a disk: other work on a busy computer may hold it up, or its server on a network. Who has asked waits longer, since
+    // what he does next needs the file.
+    static constexpr std::chrono::milliseconds shortWait{500}, longWait{2000};
+    static constexpr int mostTries = 5;            // beside a program that writes the file all the time
+
+    // ---- Somebody else's Git in the same files (TypedBesideGit.cpp) ----
+
     void awaitStashed(const std::optional<QByteArray>& before);
     void markWritten(const std::shared_ptr<EditorSession>&, TextWrite&);
     void awaitGit(const std::shared_ptr<EditorSession>&, const FileDigest& before);
     void lookAfterGit(const std::shared_ptr<EditorSession>&);
     void goOnBesideGit(const std::shared_ptr<EditorSession>& opened);
+
+    // ---- Files on hosts (TypedOnHosts.cpp) ----
+
     void send(const std::shared_ptr<EditorSession>&, TextWrite&);
     Task<std::optional<QByteArray>> stashedThere(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&) const;
     void sendingFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&,
                        const std::optional<QByteArray>& beforeStash);
     void meetStashThere(const std::shared_ptr<EditorSession>&, const std::optional<QByteArray>& before);
 
+    // ---- Texts that were left (TypedAndLeft.cpp) ----
+
     void catchUp(const RepositoryWork&);
     void saveLeftWhere(const std::function<bool(const std::shared_ptr<EditorSession>&)>& isMeant);
     void saveLeftText(const std::shared_ptr<EditorSession>&, std::shared_ptr<TextWrite> ended = {});     // one that was late
     void finishLeft(const std::shared_ptr<EditorSession>&);
     void throwAway(const std::shared_ptr<EditorSession>&);
+    static bool joinUnseen(EditorSession&, const QByteArray& onDisk);
     std::optional<Returning> returning(const std::shared_ptr<EditorSession>& left, EditorSession& opened) const;
     enum class Announce { No, Yes };
     void keep(const std::shared_ptr<EditorSession>&, Announce);
@@ -149,13 +168,7 @@ class TypedText final {
     bool isFileAway = false;                       // the last save found none, as when its disk or folder was away
     bool isAskedOfHost = false;                    // the text on its way was saved by hand, and is to be written even so
     double lastChange = 0;
-
-    struct History {
-        QString file;
-        EditorSession::History steps;
-        std::shared_ptr<EditorSession> session;    // where only undo brings back what was typed
-    };
-    QList<History> histories;                      // of files that were left saved, the latest last
+    TextHistories histories;                       // of files that were left saved
 
     Timer saveTimer;
     double firstUnsaved = 0;                       // when the running `saveTimer` was first asked for

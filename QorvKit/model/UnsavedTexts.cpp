@@ -18,8 +18,6 @@ constexpr double firstDelay = 1.2, leastPause = 1;         // seconds; a text is
 constexpr double longestWait = 3;                          // for a disk that doesn't answer
 constexpr int mostHidden = 8;  // so many versions of one text that gave way are kept: some programs never stop writing a file
 
-bool isOf(const EditorSession& text, const Location& root, const QString& path) { return text.root == root && text.path == path; }
-
 // The lowest first, so that the line numbers of the others stay right.
 QList<EditorSession::Edit> editsFor(const QList<TheirChange>& changes, const QStringList& lines) {
     QList<EditorSession::Edit> edits;
@@ -188,7 +186,7 @@ void UnsavedTexts::leave(const Text& text) {
 }
 
 UnsavedTexts::Text UnsavedTexts::take(const Location& root, const QString& path) {
-    const auto found = std::ranges::find_if(left, [&](const Text& text) { return isOf(*text, root, path); });
+    const auto found = std::ranges::find_if(left, [&](const Text& text) { return text->isOf(root, path); });
     return found == left.end() ? nullptr : left.takeAt(found - left.begin());
 }
 

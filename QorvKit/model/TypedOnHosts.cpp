@@ -1,0 +1,117 @@
+// What is typed in files on hosts: its way there, and what becomes of it when the host says no.
+
+#include "git/comparing/SideBytes.h"
+#include "git/stashes/Stash.h"
+#include "model/RepositoryWork.h"
+#include "model/TextWrite.h"
+#include "model/TypedText.h"
+#include "model/UnsavedTexts.h"
+#include "model/ViewerModel.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
+#include "remote/HooksThere.h"
+
+namespace qorv {
+
+// The text counts as saved as soon as it is on its way, until the host says otherwise.
+void TypedText::send(const std::shared_ptr<EditorSession>& text, TextWrite& write) {
+    const auto& outcome = write.outcome();
+    const auto expected = HostFiles::Expected::checksum(text->disk.checksum, text->disk.bytes);
+    text->markSaved(outcome.digest, write.version);
+    const int number = ++text->remoteWritesSent;
+    sent.modify([&](auto& all) { all.append(text); });
+
+    auto writes = HostFiles::startWriteInPlace(outcome.digest.bytes, text->root.child(text->path), expected);
+    spawn(viewer.weak_from_this(), [=, this, digest = outcome.digest, writes = std::move(writes)]() mutable -> Task<> {
+        const HostFiles::WriteOutcome answer = co_await std::move(writes);
+        const auto before = number == text->remoteWritesSent ? co_await stashedThere(text, answer) : std::nullopt;
+        sent.modify([&](auto& all) { all.removeOne(text); });
+        if (answer.kind == HostFiles::WriteOutcome::Kind::written) {
+            text->confirmed = digest;
+            text->waitsForHost = false;
+            if (!mustWait(*text)) text->hasGitWorked = false;
+            if (text == session) {
+                isAskedOfHost = false;
+                timesStashed = 0;
+                noteState(text);
+            } else {
+                finishLeft(text);
+            }
+            if (onFileWritten) onFileWritten(text->root);
+        } else if (number == text->remoteWritesSent) {     // a later write carries this text too
+            if (answer.hook > 0) {
+                const auto work = RepositoryWork::of(text->root);
+                holdUntilEnded(work->keepStill(RepositoryWork::Whose::Others), answer.hook, *text->root.sshTarget());
+            }
+            sendingFailed(text, answer, before);
+        }
+    });
+}
+
+// If a script has stashed the changes of the file there: what it was before them.
+Task<std::optional<QByteArray>> TypedText::stashedThere(const std::shared_ptr<EditorSession>& text,
+                                                        const HostFiles::WriteOutcome& outcome) const {
+    using Kind = HostFiles::WriteOutcome::Kind;
+    const bool isOther = outcome.kind == Kind::changed || outcome.kind == Kind::gone;
+    if (!isOther || !text->confirmed || text->hasGitWorked) co_return std::nullopt;
+    const auto now = outcome.kind == Kind::gone ? std::nullopt : std::optional(outcome.bytes);
+    co_return co_await background([=, root = text->root, path = text->path, was = text->confirmed->bytes] {
+        return Git::beforeStash(path, was, now, root);
+    });
+}
+
+void TypedText::meetStashThere(const std::shared_ptr<EditorSession>& text, const std::optional<QByteArray>& before) {
+    if (text != session) return finishLeft(text);
+    if (std::exchange(isAskedOfHost, false) && before) {
+        text->disk = FileDigest::of(*before, true);
+        text->confirmed = text->disk;
+        return void(saveUnasked());
+    }
+    ++refusals;
+    awaitStashed(before);
+    updateDirty();
+}
+
+void TypedText::sendingFailed(const std::shared_ptr<EditorSession>& text, const HostFiles::WriteOutcome& outcome,
+                              const std::optional<QByteArray>& beforeStash) {
+    using Kind = HostFiles::WriteOutcome::Kind;
+    const auto confirmed = text->confirmed;
+    text->revertToConfirmed();
+    if (text == session) writing.reset();          // what follows decides about this text too
+    if (mustWait(*text)) {                         // at the end it is saved again
+        if (text != session) UnsavedTexts::all().leave(text);
+        return updateDirty();
+    }
+    if (beforeStash) return meetStashThere(text, outcome.kind == Kind::changed ? beforeStash : std::nullopt);
+    if (const auto* found = UnsavedTexts::all().found(text)) {
+        if (outcome.kind == Kind::changed && found->isIn(outcome.bytes)) return UnsavedTexts::all().settle(text);
+        if (outcome.kind == Kind::gone) return throwAway(text);
+    }
+    const bool hasWaited = confirmed && outcome.bytes == confirmed->bytes;             // for a write that was refused
+    if (outcome.kind == Kind::changed && !hasWaited) {
+        // Whoever waits for the text waits for the joined one.
+        if (text != session && joinUnseen(*text, outcome.bytes)) return saveLeftText(text);
+        if (text == session && viewer.adoptOutsideChange({SideBytes::State::read, outcome.bytes, outcome.bytes.size()}))
+            return void(saveUnasked());
+    }
+    ++refusals;
+    if (text != session) {
+        if (text->isDirty()) keepUnsaved(text, Announce::Yes);
+        return;
+    }
+    updateDirty();
+    const bool isKnown = std::exchange(text->waitsForHost, outcome.isUnanswered);
+    if (outcome.kind == Kind::failed) {
+        if (!isKnown || !outcome.isUnanswered) viewer.toast(fill(say("Not saved: %1", "保存失败：%1"), outcome.message));
+    } else if (outcome.kind == Kind::gone) {
+        tellGone();
+    } else if (hasWaited) {
+        saveSoon();
+    }
+}
+
+void TypedText::askHostAgain() {
+    if (session && session->waitsForHost && !isOnItsWay()) saveInBackground();
+}
+
+}  // namespace qorv
