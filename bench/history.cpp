@@ -3,9 +3,9 @@
 #include "git/Command.h"
 #include "git/branches/GitRef.h"
 #include "git/history/CommitStream.h"
-#include "git/history/GraphLayout.h"
 #include "git/history/LineAnnotations.h"
 #include "git/history/Log.h"
+#include "support/graph.h"
 #include "support/history.h"
 #include "support/repository.h"
 
@@ -67,7 +67,7 @@ int main(int argc, char** argv) {
     compare("blame", longFile, {"blame", "--porcelain", "--", "file"},
             [] { return LineAnnotations(Git::blame("file", {}, longFile()), lineCount); });
     const QStringList wholeLog = QStringList("log") + Git::recordFormat() + QStringList{"--all", "--"};
-    compare("graph of 100,000 commits", large, wholeLog, [] { return GraphRow::layout(commits()); });
+    compare("graph of 100,000 commits", large, wholeLog, [] { return test::graphOf(commits()); });
     measure("search in the graph", [] { return GraphRow::filtered(commits(), 1200, "number 99", {}).commits.size(); });
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();

@@ -220,8 +220,6 @@ int WrapLayout::topInSlot(size_t slot, int line) const { return tops[slot][std::
 
 int WrapLayout::rowTop(int line, Side side) const { return topInSlot(slot(side), line); }
 
-int WrapLayout::rowCount(Side side) const { return tops[slot(side)].last(); }
-
 int WrapLayout::lineAtRow(int row, Side side) const {
     const QList<int>& top = tops[slot(side)];
     int lineCount = int(top.size()) - 1;

@@ -73,7 +73,6 @@ class WrapLayout {
 
     int rowTop(int line, Side side) const;         // first row of a line; the line count gives the number of all rows
     int lineAtRow(int row, Side side) const;
-    int rowCount(Side side) const;                 // all rows of a side
 
     // Rows of one line, which counts in the text of the given side in every mode.
     int subrowCount(int line, Side side) const;

@@ -148,8 +148,8 @@ class Placing {
 
     void place(const Message& message) {
         const Block& text = layout.texts[event];
-        const double above = text.height > 0 ? text.height + 0.3 * unit : isNumbered ? 0.7 * unit
-                                                                                     : 0;
+        const double number = isNumbered ? 0.7 * unit : 0;
+        const double above = text.height > 0 ? text.height + 0.3 * unit : number;
         const double y = next + 0.8 * unit + above;
         const double from = layout.x[size_t(message.from)], to = layout.x[size_t(message.to)];
         const double own = message.from == message.to ? loopReach(event) + 0.6 * unit : 0;

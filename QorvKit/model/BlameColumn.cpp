@@ -2,7 +2,6 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "git/history/LineAnnotations.h"
-#include "model/AnnotationHover.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/tasks.h"

@@ -186,14 +186,6 @@ QList<FileChange> filtered(const QList<FileChange>& changes, const QString& filt
     return found;
 }
 
-QList<FileChange> files(const QList<ChangeRow>& rows) {
-    QList<FileChange> found;
-    for (const ChangeRow& row : rows) {
-        if (const FileChange* change = row.file()) found.append(*change);
-    }
-    return found;
-}
-
 // ---------------------------------------------------------------------------------------------------------------- Row ids
 
 QString rowID(const FileChange& change) {

@@ -56,7 +56,6 @@ const ChangeRow* fileBeside(const std::optional<QString>& file, int way, const Q
 const ChangeRow* rowAround(const ChangeRow& row, const QList<ChangeRow>& rows);      // the folder or section that it stands in
 
 QList<FileChange> filtered(const QList<FileChange>&, const QString& filter);   // those whose path contains it
-QList<FileChange> files(const QList<ChangeRow>&);                        // as listed
 
 QString rowID(const FileChange&);
 const FileChange* find(const QString& rowID, const QList<FileChange>&);        // into the list; null: it has none of this row

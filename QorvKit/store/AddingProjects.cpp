@@ -44,59 +44,68 @@ std::optional<Found> look(const Location& place, int depth) {
 
 QString nothingFound() { return say("No Git repository found there", "这里没有找到 Git 仓库"); }
 
+// What has come of all places together.
+struct Added {
+    std::shared_ptr<Project> first = {};
+    int count = 0;                                 // without those that were listed already
+    bool missed = false, isCut = false;            // a place had none, or more than it may stand for
+    std::optional<Git::RepositoryProblem> problem = {};
+    QList<Location> searched = {};
+};
+
+void list(AppStore& store, const Found& found, Added& added) {
+    added.missed |= found.repositories.isEmpty();
+    added.isCut |= found.repositories.size() == Git::mostRepositories;
+    if (!added.problem) added.problem = found.problem;
+    if (found.searched) added.searched.append(*found.searched);
+    const QString group = found.searched && !found.repositories.isEmpty() ? found.searched->projectKey() : QString();
+    if (!group.isEmpty() && !store.single && !store.projectGroups.peek().contains(group))
+        store.projectGroups.modify([&](auto& groups) { groups.append(group); });
+    for (const auto& repository : found.repositories) {
+        auto project = listedProject(store, repository);
+        if (project) {
+            project->isDerived.set(false);         // from now on it is the user's own
+        } else {
+            project = addProject(store, repository);
+            added.count++;
+        }
+        if (!added.first) added.first = project;
+    }
+}
+
+// One report, of what the user has to know most. Nothing where he sees that all went well.
+void report(AppStore& store, const Added& added, bool hasDeeper, bool isSelected) {
+    if (added.isCut) return tellOfLimit(store, added.count);
+    if (added.problem) return showRepositoryProblem(store, *added.problem);
+    if (hasDeeper) return tellOfDeeper(store, added.first != nullptr);
+    if (!added.first && added.missed && !store.gitMissing.peek()) {
+        return store.showToast(isSandboxed() ? say("No Git repository found there · choose the repository's own folder",
+                                                   "这里没有找到 Git 仓库 · 请选择仓库本身所在的文件夹")
+                                             : nothingFound());
+    }
+    if (!added.first || isSelected) return;
+    leadThere(store, fill(say("Added %1", "已添加 %1"), added.first->name.peek()),
+              [&store, first = added.first] { Viewing::select(store, *first); });
+}
+
 }  // namespace
 
 void addFolders(AppStore& store, const QList<Location>& places) {
     spawn(store.shared_from_this(), [&store, places]() -> Task<> {
         const int depth = store.settings.projects.scanDepth.peek();
-        bool missed = false, isCut = false;
-        int added = 0;
-        QList<Location> searched;
-        std::optional<Git::RepositoryProblem> problem;
-        std::shared_ptr<Project> first;
+        Added added;
         for (const auto& place : places) {
             const auto found = co_await background([place, depth] { return look(place, depth); });
-            if (!found) continue;
-            missed |= found->repositories.isEmpty();
-            isCut |= found->repositories.size() == Git::mostRepositories;
-            if (!problem) problem = found->problem;
-            if (found->searched) searched.append(*found->searched);
-            const QString group = found->searched && !found->repositories.isEmpty() ? found->searched->projectKey() : QString();
-            if (!group.isEmpty() && !store.single && !store.projectGroups.peek().contains(group))
-                store.projectGroups.modify([&](auto& groups) { groups.append(group); });
-            for (const auto& repository : found->repositories) {
-                auto project = listedProject(store, repository);
-                if (project) {
-                    project->isDerived.set(false); // from now on it is the user's own
-                } else {
-                    project = addProject(store, repository);
-                    added++;
-                }
-                if (!first) first = project;
-            }
+            if (found) list(store, *found, added);
         }
-
         for (const auto& project : QList(store.projects.peek())) LinkedWorktrees::syncWorktrees(store, *project, true);
         const bool leads = !hasGoneOn(store);
-        if (first && leads) Viewing::select(store, *first);
+        if (added.first && leads) Viewing::select(store, *added.first);
         SavedProjects::saveProjects(store);
-        const bool hasDeeper = co_await background([searched, depth] {
+        const bool hasDeeper = co_await background([searched = added.searched, depth] {
             return std::ranges::any_of(searched, [&](const Location& folder) { return Git::hasRepositoryAt(folder, depth + 1); });
         });
-        if (isCut) {
-            AddingProjects::tellOfLimit(store, added);
-        } else if (problem) {
-            showRepositoryProblem(store, *problem);
-        } else if (hasDeeper) {
-            AddingProjects::tellOfDeeper(store, first != nullptr);
-        } else if (!first && missed && !store.gitMissing.peek()) {
-            store.showToast(isSandboxed() ? say("No Git repository found there · choose the repository's own folder",
-                                                "这里没有找到 Git 仓库 · 请选择仓库本身所在的文件夹")
-                                          : nothingFound());
-        } else if (first && !leads) {
-            leadThere(store, fill(say("Added %1", "已添加 %1"), first->name.peek()),
-                      [&store, first] { Viewing::select(store, *first); });
-        }
+        report(store, added, hasDeeper, leads);
     });
 }
 

@@ -37,7 +37,6 @@
 #include "store/search/FindInPathModel.h"
 #include "store/search/QuickOpenModel.h"
 #include "store/terminals/TerminalManager.h"
-#include "view/focus.h"
 
 namespace qorv {
 

@@ -9,7 +9,6 @@
 #include "model/RowIds.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
-#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/ComparedFiles.h"
 #include "store/Groups.h"

@@ -16,7 +16,6 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
-#include "settings/ChangesSettings.h"
 #include "settings/ProjectSettings.h"
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"

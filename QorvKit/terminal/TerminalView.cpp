@@ -4,7 +4,6 @@
 #include "platform/input/clipboard.h"
 #include "platform/input/drag.h"
 #include "platform/input/keytable.h"
-#include "platform/text/language.h"
 #include "platform/text/numbers.h"
 #include "platform/text/shellword.h"
 #include "platform/text/text.h"

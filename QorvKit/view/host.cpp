@@ -164,17 +164,12 @@ bool Host::pointerEvent(QEvent* event, Element* surface, QPointF origin) {
         case QEvent::Wheel: {
             auto& wheel = static_cast<QWheelEvent&>(*event);
             auto* input = currentEvent();
+            if (input && input->type == InputEvent::Pinch) return false;           // only texts are zoomed
             QPointF place = at(wheel.position());
-            if (input && input->type == InputEvent::Pinch) return hand->pinch(place, surface, input->pinch);
             QPointF distance = QPointF(wheel.angleDelta()) / 120 * pointsOfNotch;
             if (input && input->type == InputEvent::Wheel) distance = input->wheel * (input->precise ? 1 : pointsOfNotch);
             wheel.setAccepted(hand->wheel(place, surface, distance));
             return true;
-        }
-        case QEvent::NativeGesture: {
-            auto* input = currentEvent();
-            QPointF place = at(static_cast<QNativeGestureEvent&>(*event).position());
-            return input && input->type == InputEvent::Pinch && hand->pinch(place, surface, input->pinch);
         }
         case QEvent::ToolTip: {
             auto& help = static_cast<QHelpEvent&>(*event);

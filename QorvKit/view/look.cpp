@@ -290,18 +290,14 @@ struct Shadowed : Wrapper {
 };
 
 struct Turned : Wrapper {                          // about its centre
-    Turned(View child, double degrees, double factor) : Wrapper(std::move(child)), degrees(degrees), factor(factor) {}
+    Turned(View child, double degrees) : Wrapper(std::move(child)), degrees(degrees) {}
     void update(Element& e, const Node* older) const override {
-        if (older) {
-            auto& before = static_cast<const Turned&>(*older);
-            e.tree.motions.change(e, Number::Degrees, before.degrees, degrees);
-            e.tree.motions.change(e, Number::Factor, before.factor, factor);
-        }
+        if (older) e.tree.motions.change(e, Number::Degrees, static_cast<const Turned&>(*older).degrees, degrees);
         Wrapper::update(e, older);
     }
     QTransform around(const Element& e, QPointF centre) const {
-        double size = e.tree.motions.shown(e, Number::Factor, factor), turn = e.tree.motions.shown(e, Number::Degrees, degrees);
-        return QTransform::fromTranslate(-centre.x(), -centre.y()) * QTransform().scale(size, size) * QTransform().rotate(turn) *
+        return QTransform::fromTranslate(-centre.x(), -centre.y()) *
+               QTransform().rotate(e.tree.motions.shown(e, Number::Degrees, degrees)) *
                QTransform::fromTranslate(centre.x(), centre.y());
     }
     void paint(const Element& e, const Canvas& canvas) const override {
@@ -316,7 +312,7 @@ struct Turned : Wrapper {                          // about its centre
     QRectF ink(const Element& e, const QRectF& children) const override {
         return children | around(e, e.bounds().center()).mapRect(children);
     }
-    double degrees, factor;
+    double degrees;
 };
 
 }  // namespace
@@ -344,8 +340,7 @@ View Component::fadeEdge(this View self, Qt::Edges edges, double length) {
     return wrap<FadedEdges>(std::move(self), edges, length);
 }
 View Component::shadow(this View self, Shadow shadow) { return wrap<Shadowed>(std::move(self), shadow); }
-View Component::rotated(this View self, double degrees) { return wrap<Turned>(std::move(self), degrees, 1.0); }
-View Component::scaled(this View self, double factor) { return wrap<Turned>(std::move(self), 0.0, factor); }
+View Component::rotated(this View self, double degrees) { return wrap<Turned>(std::move(self), degrees); }
 
 View Component::hidden(this View self, bool hidden) {
     if (self) Node::changeable(self).hides = hidden;

@@ -88,7 +88,7 @@ bool Motions::Moving::isOver(double time) const {
     double t = time - began;
     if (!motion.spring || t >= longest) return t >= std::min(motion.seconds, longest);
     double pull = 2 * std::numbers::pi / motion.response;
-    bool isShare = number == Number::Opacity || number == Number::Presence || number == Number::Factor;
+    bool isShare = number == Number::Opacity || number == Number::Presence;
     double reach = std::exp(-motion.damping * pull * t) * (std::abs(distance) + std::abs(speed) / pull);
     return reach < (isShare ? 0.004 : 0.1);
 }

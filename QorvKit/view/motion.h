@@ -13,7 +13,7 @@ namespace qorv::view {
 class Element;
 class Tree;
 
-enum class Number { Width, Height, X, Y, Opacity, Degrees, Factor, Offset, ShiftX, ShiftY, Presence };
+enum class Number { Width, Height, X, Y, Opacity, Degrees, Offset, ShiftX, ShiftY, Presence };
 
 // A change made by `animate`, shared by all that it moves. Its `done` is called one turn after the last of them has let go.
 struct Animation {

@@ -28,10 +28,6 @@ struct DragTrait : PointerTraitOf<DragTrait> {
     std::function<bool(const Drag&)> run;
     DragOptions options;
 };
-struct PinchTrait : PointerTraitOf<PinchTrait> {
-    explicit PinchTrait(std::function<void(double)> fn) : fn(std::move(fn)) {}
-    std::function<void(double)> fn;
-};
 struct MenuTrait : PointerTraitOf<MenuTrait> {
     explicit MenuTrait(std::function<Menu(QPointF)> fn) : fn(std::move(fn)) {}
     std::function<Menu(QPointF)> fn;
@@ -292,13 +288,6 @@ bool Pointer::wheel(QPointF point, Element* on, QPointF distance) {
     return false;
 }
 
-bool Pointer::pinch(QPointF point, Element* on, double change) {
-    Tree::Handling handling(tree);
-    auto* e = outwards<PinchTrait>(hit(point, on));
-    if (e && !isDisabled(*e)) call(handlerOf<PinchTrait>(e)->fn, change);
-    return e;
-}
-
 void Pointer::contextMenu(QPointF point, Element* on) {
     Tree::Handling handling(tree);
     for (auto* e = outwards<MenuTrait>(hit(point, on)); e; e = outwards<MenuTrait>(e->parent)) {
@@ -393,9 +382,6 @@ View Component::onHover(this View self, Binding<bool> hovering) {
 View Component::onPress(this View self, std::function<void(bool)> fn) { return with<PressTrait>(std::move(self), std::move(fn)); }
 View Component::onDrag(this View self, DragHandler fn, DragOptions options) {
     return with<DragTrait>(std::move(self), std::move(fn), std::move(options));
-}
-View Component::onPinch(this View self, std::function<void(double)> fn) {
-    return with<PinchTrait>(std::move(self), std::move(fn));
 }
 View Component::contextMenu(this View self, std::function<Menu(QPointF)> fn) {
     return with<MenuTrait>(std::move(self), std::move(fn));

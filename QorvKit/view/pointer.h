@@ -37,7 +37,6 @@ class Pointer {
     bool isPressed() const { return isDown; }
 
     bool wheel(QPointF, Element* surface, QPointF distance);
-    bool pinch(QPointF, Element* surface, double change);
     void contextMenu(QPointF, Element* surface);
     QString toolTip(QPointF, Element* surface) const;
     bool exit(Element* from);                      // Escape, from the view that has the keyboard outwards

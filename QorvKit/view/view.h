@@ -219,8 +219,7 @@ struct Component {
     View clip(this View self, Shape shape = {});
     View opacity(this View self, double opacity);
     View shadow(this View self, Shadow shadow);    // of the background's or clip's shape
-    View rotated(this View self, double degrees);
-    View scaled(this View self, double factor);    // about its centre; its room stays the same
+    View rotated(this View self, double degrees);  // about its centre; its room stays the same
     View hidden(this View self, bool hidden = true);       // keeps size, state and widgets; no pointer, no focus
     View fadeEdge(this View self, Qt::Edges edges, double length);
 
@@ -243,7 +242,6 @@ struct Component {
     View onHover(this View self, std::function<void(bool)> fn);
     View onPress(this View self, std::function<void(bool)> fn);            // held down there: letting go now would click
     View onDrag(this View self, DragHandler fn, DragOptions options = {});
-    View onPinch(this View self, std::function<void(double)> fn);          // change of scale: 0.1 is a tenth larger
     View contextMenu(this View self, std::function<Menu()> fn);            // asked at the click; an empty menu does not open
     View contextMenu(this View self, std::function<Menu(QPointF)> fn);     // the place in the view
     View toolTip(this View self, const QString& text);     // shown literally; may have several lines

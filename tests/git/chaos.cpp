@@ -16,6 +16,7 @@
 #include "git/files/Untracking.h"
 #include "git/stashes/Stash.h"
 #include "git/status/RepoStatus.h"
+#include "halves.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/text.h"
@@ -100,7 +101,7 @@ class Chaos {
             {"edit", [this] { write(existingName()); }},
             {"delete outside", [this] { deleteOutside(existingName()); }},
             {"stage", [this] { keep(WorkingTree::stage(someChanges(false), repo)); }},
-            {"unstage", [this] { keep(WorkingTree::unstage(Git::status({}, true, here).staged(), repo)); }},
+            {"unstage", [this] { keep(WorkingTree::unstage(test::staged(Git::status({}, true, here)), repo)); }},
             {"commit staged", [this] { WorkingTree::commitStaged("staged", false, repo); }},
             {"commit files", [this] { WorkingTree::commitFiles(someChanges(false), "files", upTo(1, random), repo); }},
             {"undo commit", [this] { undoCommit(); }},

@@ -1,6 +1,7 @@
 #include "git/history/GraphLayout.h"
 
 #include "git/branches/History.h"
+#include "support/graph.h"
 #include "support/repository.h"
 
 #include <gmock/gmock.h>
@@ -42,7 +43,7 @@ TEST(GraphRows, PlaceDotsAndLines) {
     };
     for (const auto& [text, expected] : cases) {
         QStringList found;
-        for (const GraphRow& row : GraphRow::layout(commits(text))) found.append(drawn(row));
+        for (const GraphRow& row : test::graphOf(commits(text))) found.append(drawn(row));
         EXPECT_EQ(found, expected) << text;
     }
 }
@@ -80,7 +81,7 @@ TEST(GraphRows, LeadEveryLineToItsParent) {
             commit.parents.removeDuplicates();
             all.append(commit);
         }
-        expectUnbrokenLines(GraphRow::layout(all));
+        expectUnbrokenLines(test::graphOf(all));
     }
 }
 
@@ -93,7 +94,7 @@ TEST(GraphRows, DrawAnOctopusMerge) {
     }
     repo.git({"checkout", "--quiet", "main"});
     repo.git({"merge", "--quiet", "-m", "octopus", "a", "b", "c"});
-    const QList<GraphRow> rows = GraphRow::layout(childrenFirst(Git::log({"--all"}, 100, repo.location())));
+    const QList<GraphRow> rows = test::graphOf(childrenFirst(Git::log({"--all"}, 100, repo.location())));
     ASSERT_EQ(rows.size(), 5);
     EXPECT_EQ(rows[0].commit.hash, repo.head());
     EXPECT_EQ(std::ranges::max(rows, {}, &GraphRow::width).width, 3);
@@ -131,7 +132,8 @@ TEST(GraphRows, MatchTextHashAndAuthor) {
         {"", LogAuthor{"Zo\u00eb"}, true},
         {"nothing", LogAuthor{"Zo\u00eb"}, false},
     };
-    for (const auto& [query, author, expected] : cases) EXPECT_EQ(GraphRow::matches(commit, query, author), expected) << query;
+    for (const auto& [query, author, expected] : cases)
+        EXPECT_EQ(GraphRow::filtered({commit}, 1, query, author).commits.size(), expected) << query;
 }
 
 // Wrong clocks: Git finds B before its child D. On the same page B waits; on the next one no line leads back up to it.

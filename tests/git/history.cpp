@@ -156,7 +156,7 @@ TEST(Authors, AreOnePersonWithAllTheirNamesAndAddresses) {
         Git::CommitStream stream(author.logOptions() + QStringList("--"), Git::CommitStream::Kind::sparse, repo.location());
         const QList<Commit> found = stream.next(10);
         EXPECT_EQ(found.size(), author.commits);
-        for (const Commit& commit : found) EXPECT_TRUE(GraphRow::matches(commit, {}, author)) << qPrintable(commit.email);
+        EXPECT_EQ(GraphRow::filtered(found, author.commits, {}, author).commits.size(), found.size()) << qPrintable(author.email);
     }
     repo.git({"config", "user.email", "grace@old.org"});
     EXPECT_EQ(Git::identity(repo.location())->email, "grace@new.org");

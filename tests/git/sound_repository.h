@@ -4,6 +4,7 @@
 
 #include "git/status/FileChange.h"
 #include "git/status/RepoStatus.h"
+#include "halves.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/text.h"
@@ -33,8 +34,8 @@ class SoundRepository : public Repository {
 
     // What the program's own lists would hand to an operation. A change that is not there fails the test.
     FileChange change(const QString& path) const { return find(Git::status({}, false, location()).changes, path); }
-    FileChange staged(const QString& path) const { return find(Git::status({}, true, location()).staged(), path); }
-    FileChange unstaged(const QString& path) const { return find(Git::status({}, true, location()).unstaged(), path); }
+    FileChange staged(const QString& path) const { return find(test::staged(Git::status({}, true, location())), path); }
+    FileChange unstaged(const QString& path) const { return find(test::unstaged(Git::status({}, true, location())), path); }
     QList<FileChange> allChanges() const { return Git::status({}, false, location()).changes; }
 
     // Commits some files and puts a folder in the place of one, a file in that of a folder, and a link in that of another.

@@ -3,6 +3,7 @@
 #include "git/Git.h"
 #include "git/status/LineCounts.h"
 #include "git/status/StaleIndex.h"
+#include "halves.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "support/repository.h"
@@ -89,7 +90,7 @@ TEST(Status, SplitsChangesByTheirSides) {
         Git::parseStatus(joined({"1 MM N... 1 1 1 a b both", "1 A. N... 1 1 1 a b added", "1 .D N... 1 1 1 a b gone",
                                  "2 RM N... 1 1 1 a b R90 new", "old", "? fresh", "u UU N... 1 1 1 1 a b c fight"}));
     status.halves = Git::splitChanges(status.changes);
-    const QList<FileChange> staged = status.staged(), unstaged = status.unstaged();
+    const QList<FileChange> staged = test::staged(status), unstaged = test::unstaged(status);
     EXPECT_THAT(described(staged), testing::ElementsAre("A A  +? -? added", "M MM +? -? both", "R RM +? -? new < old"));
     EXPECT_THAT(described(unstaged), testing::ElementsAre("M MM +? -? both", "! UU +? -? fight", "N ?? +? -? fresh",
                                                           "D  D +? -? gone", "M RM +? -? new"));
@@ -133,8 +134,8 @@ TEST(Status, OfAWorkingTreeWithEverything) {
                     "M  M +0 -6 file2", "M MM +2 -1 file10", "R R  +0 -0 target < moved", "D  D +0 -6 gone", "M  M +? -? image",
                     "N ?? +2 -0 " + shownPath(latin1), "N ?? +0 -0 " + shownPath(broken), "N ?? +1 -0 -n", "N ?? +? -? binary",
                     "N ?? +2 -0 wide", "N ?? +? -? large", "N ?? +524288 -0 full", "N ?? +? -? endless"));
-    EXPECT_THAT(described(status.staged()), testing::ElementsAre("M MM +0 -1 file10", "R R  +0 -0 target < moved"));
-    EXPECT_TRUE(described(status.unstaged()).contains("M MM +2 -0 file10"));
+    EXPECT_THAT(described(test::staged(status)), testing::ElementsAre("M MM +0 -1 file10", "R R  +0 -0 target < moved"));
+    EXPECT_TRUE(described(test::unstaged(status)).contains("M MM +2 -0 file10"));
 
     QStringList names;
     for (const FileChange& change : status.changes) names.append(change.path);

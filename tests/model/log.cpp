@@ -1,5 +1,6 @@
 #include "model/CommitLog.h"
 #include "project_fixture.h"
+#include "support/graph.h"
 
 #include <gmock/gmock.h>
 
@@ -83,7 +84,7 @@ TEST_F(LogTest, GoesOnWithTheGraphOfTheLastPage) {
     ASSERT_TRUE(logLoaded(*project));
     ASSERT_EQ(count(), 302);
     EXPECT_EQ(log.lanes(), 2);
-    const QList<GraphRow> rows = GraphRow::layout(log.commits.peek().first(count()));
+    const QList<GraphRow> rows = test::graphOf(log.commits.peek().first(count()));
     for (int i = 0; i < rows.size(); i++) ASSERT_EQ(*log.row(i), rows[i]) << i;
     EXPECT_FALSE(log.row(302));
 }

@@ -122,7 +122,6 @@ TEST(Characters, AreWhatAReaderSees) {
 
 TEST(Characters, HaveTheirProperties) {
     EXPECT_TRUE(isAlphabetic(0x2160));                                 // a Roman numeral is no letter but alphabetic
-    EXPECT_TRUE(isWide(U'中') && isWide(U'Ａ') && isWide(0x1F600) && !isWide(U'é'));
     EXPECT_EQ(columnWidth(u"a\tb中é😀"), 4 + 1 + 2 + 1 + 2);
 }
 

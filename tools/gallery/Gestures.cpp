@@ -68,11 +68,10 @@ struct Gestures : Component {
             sample("cursor", second),
             sample("onDrag, in a named space", ZStack(Align::TopLeft, {Fill(c.chip, 8), ball}).frame({400, 120}).space("field")),
             sample("KeyCatcher", keys),
-            sample("dropTarget, dragsOut, onPinch", HStack({
+            sample("dropTarget, dragsOut", HStack({
                 target("Drop files here").dropTarget({.over = [](const Drop&) { return true; },
                                                       .perform = [this](const Drop& drop) { say(drop.files.join(", ")); }}),
                 target("Drag me out").dragsOut([] { return DragSource{.paths = {"/etc/hostname"}}; }),
-                target("Pinch me").onPinch([this](double change) { say(QString("Pinched by %1").arg(change)); }),
             })),
             Text(*said).font(pt(12)).color(c.textSecondary),
         });

@@ -34,9 +34,9 @@ View look() {
             word.padding(12, 6).background(c.chip, 8),
             word.padding(12, 6).overlay(Fill(c.removed, Shape::Ellipse).frame({8, 8}), Align::TopRight),
             word.padding(12, 6).border(c.accent, 1.5, Shape::Capsule)})),
-        sample("clip, opacity, shadow, rotated, scaled", HStack({.spacing = 26}, {
+        sample("clip, opacity, shadow, rotated", HStack({.spacing = 26}, {
             Fill(Gradient{c.accent, c.added}).frame({70, 44}).clip(Shape::Ellipse), box.opacity(0.4),
-            box.shadow({.color = QColor(0, 0, 0, 110), .blur = 6, .offset = {0, 4}}), box.rotated(12), box.scaled(0.7)})),
+            box.shadow({.color = QColor(0, 0, 0, 110), .blur = 6, .offset = {0, 4}}), box.rotated(12)})),
         sample("fadeEdge", Text("A line that fades at its end instead of ending in dots").lines(1).color(c.textPrimary)
             .frame({.width = 200}, Align::Left).clip().fadeEdge(Qt::RightEdge, 50)),
         sample("disabled", HStack({word.padding(12, 6).background(c.chip, 8).onClick([] {}).disabled(true, 0.5)})),

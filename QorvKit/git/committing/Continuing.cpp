@@ -9,7 +9,6 @@
 #include "git/status/RebaseStop.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
-#include "platform/text/language.h"
 
 namespace qorv::WorkingTree {
 

@@ -1,7 +1,6 @@
 #include "git/history/GraphRow.h"
 
 #include "git/Git.h"
-#include "git/history/GraphLayout.h"
 #include "platform/text/text.h"
 
 #include <QHash>
@@ -58,18 +57,6 @@ QStringList shownParents(const Commit& commit, const QSet<QString>& matching, co
 }
 
 }  // namespace
-
-QList<GraphRow> GraphRow::layout(const QList<Commit>& commits) {
-    QList<GraphRow> rows;
-    rows.reserve(commits.size());
-    GraphLayout graph;
-    for (const Commit& commit : commits) rows.append(graph.next(commit));
-    return rows;
-}
-
-bool GraphRow::matches(const Commit& commit, const QString& query, const std::optional<LogAuthor>& author) {
-    return Filter(query, author).matches(commit);
-}
 
 GraphRow::Matches GraphRow::filtered(const QList<Commit>& commits, int limit, const QString& query,
                                      const std::optional<LogAuthor>& author) {

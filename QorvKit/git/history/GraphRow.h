@@ -29,9 +29,6 @@ struct GraphRow {
     QList<Segment> segments = {};
     int width = 1;                                 // in lanes
 
-    // Commits as a log lists them: children before their parents.
-    static QList<GraphRow> layout(const QList<Commit>& commits);
-
     // The commits that match, joined through the hidden ones between them: their parents are the nearest matching ancestors.
     struct Matches {
         QList<Commit> commits;
@@ -39,7 +36,6 @@ struct GraphRow {
     };
     static Matches filtered(const QList<Commit>& commits, int limit, const QString& query,
                             const std::optional<LogAuthor>& author);
-    static bool matches(const Commit& commit, const QString& query, const std::optional<LogAuthor>& author);
 
     bool operator==(const GraphRow&) const = default;
 };

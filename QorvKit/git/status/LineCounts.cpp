@@ -14,8 +14,6 @@
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
 
-#include <span>
-
 namespace qorv::Git {
 
 namespace {
@@ -168,6 +166,56 @@ QStringList besideOld(const FileChange& change) {
     return QStringList(literalPathspecs) + numstat({"HEAD:" + *change.oldPath}, 0) + QStringList(change.path);
 }
 
+// What is known of a status already, and what has to be counted.
+struct ToCount {
+    KnownCounts known;
+    Question questions[3];                         // by `Compared`
+    QList<FileChange> untracked;
+
+    ToCount(const RepoStatus& status, const KnownCounts& before, const Location& repo)
+        : questions{{{baseOf(status)}, {}, {}}, {{"--cached"}, {}, {}}, {{}, {}, {}}} {
+        const Versions versions(status, repo);
+        for (const auto* list : {&status.changes, &status.halves}) {
+            for (const FileChange& change : *list) {
+                const QString key = keyOf(change);
+                if (known.contains(key)) continue;
+                const Version version = versions.of(change);
+                const auto found = before.find(key);
+                const bool isKnown = found != before.end() && found->version == version.number;
+                known.insert(key, isKnown ? *found : CountedLines{version.number});
+                if (!isKnown) add(change, version);
+            }
+        }
+    }
+
+    auto count(const RepoStatus& status, const Location& repo) const {
+        const auto ask = [&](Compared how) {
+            const bool isNothing = questions[how].paths.isEmpty() && questions[how].longFiles.isEmpty();
+            return isNothing ? LineCounts() : quietly([&] { return answer(questions[how], repo); });
+        };
+        const auto askOfHead = [&] {
+            LineCounts counts = ask(withHead);
+            for (const FileChange& change : torn(status.changes, counts))
+                counts.insert(quietly([&] { return parseNumstat(runData(besideOld(change), repo)); }));
+            return counts;
+        };
+        return inParallel(askOfHead, [&] { return ask(staged); }, [&] { return ask(unstaged); }, [&] {
+            QList<FileChange> counted = untracked;
+            countUntrackedLines(counted, repo);
+            return counted;
+        });
+    }
+
+   private:
+    void add(const FileChange& change, const Version& version) {
+        if (change.kind == Kind::untracked) return untracked.append(change);
+        Question& question = questions[comparedWith(change)];
+        QStringList& paths = diffAlgorithm(version.size) == diffAlgorithm(0) ? question.paths : question.longFiles;
+        paths.append(change.path);
+        if (change.oldPath) paths.append(*change.oldPath);
+    }
+};
+
 void putCounts(const LineCounts& counts, int comparison, QList<FileChange>& changes) {
     for (FileChange& change : changes) {
         if (change.kind == Kind::untracked || comparedWith(change) != comparison) continue;
@@ -218,17 +266,14 @@ void countUntrackedLines(QList<FileChange>& changes, const Location& repo) {
         putLines(HostFiles::survey(pathsOnDisk(changes), repo), changes);
         return;
     }
-    const std::span all(changes.begin(), changes.end());
-    const auto countEveryFourth = [&](size_t first) {
-        for (size_t i = first; i < all.size(); i += 4) {
-            if (all[i].kind != Kind::untracked) continue;
-            all[i].additions = linesOf(join(repo.path(), all[i].path));
-            all[i].deletions = all[i].additions ? std::optional(0) : std::nullopt;
-        }
-        return true;
-    };
-    inParallel([&] { return countEveryFourth(0); }, [&] { return countEveryFourth(1); }, [&] { return countEveryFourth(2); },
-               [&] { return countEveryFourth(3); });
+    const auto lines = makeInParallel(changes.size(), 20, [&](qsizetype i) {
+        return changes.at(i).kind == Kind::untracked ? linesOf(join(repo.path(), changes.at(i).path)) : std::nullopt;
+    });
+    for (qsizetype i = 0; i < changes.size(); i++) {
+        if (changes.at(i).kind != Kind::untracked) continue;
+        changes[i].additions = lines[size_t(i)];
+        changes[i].deletions = lines[size_t(i)] ? std::optional(0) : std::nullopt;
+    }
 }
 
 void putCounts(RepoStatus& status, const KnownCounts& known) {
@@ -248,60 +293,28 @@ void putCounts(RepoStatus& status, const KnownCounts& known) {
     }
 }
 
-KnownCounts countLines(RepoStatus& status, const KnownCounts& before, const Location& repo) {
-    QList<FileChange>* const lists[] = {&status.changes, &status.halves};
+static KnownCounts countsIn(const RepoStatus& status) {
     KnownCounts known;
+    for (const auto* list : {&status.changes, &status.halves})
+        for (const FileChange& change : *list) known.insert(keyOf(change), {0, change.additions, change.deletions});
+    return known;
+}
+
+KnownCounts countLines(RepoStatus& status, const KnownCounts& before, const Location& repo) {
     if (repo.isRemote()) {
         countOnHost(status, repo);
-        for (auto* list : lists)
-            for (const FileChange& change : *list) known.insert(keyOf(change), {0, change.additions, change.deletions});
-        return known;
+        return countsIn(status);
     }
-
-    const Versions versions(status, repo);
-    Question questions[] = {{{baseOf(status)}, {}, {}}, {{"--cached"}, {}, {}}, {{}, {}, {}}};
-    QList<FileChange> untracked;
-    for (const auto* list : lists) {
-        for (const FileChange& change : *list) {
-            const QString key = keyOf(change);
-            if (known.contains(key)) continue;
-            const Version version = versions.of(change);
-            const auto found = before.find(key);
-            const bool isKnown = found != before.end() && found->version == version.number;
-            known.insert(key, isKnown ? *found : CountedLines{version.number});
-            if (isKnown) continue;
-            if (change.kind == Kind::untracked) {
-                untracked.append(change);
-                continue;
-            }
-            Question& question = questions[comparedWith(change)];
-            QStringList& paths = diffAlgorithm(version.size) == diffAlgorithm(0) ? question.paths : question.longFiles;
-            paths.append(change.path);
-            if (change.oldPath) paths.append(*change.oldPath);
-        }
-    }
-    const auto ask = [&](int i) {
-        const bool isNothing = questions[i].paths.isEmpty() && questions[i].longFiles.isEmpty();
-        return isNothing ? LineCounts() : quietly([&] { return answer(questions[i], repo); });
-    };
-    const auto askOfHead = [&] {
-        LineCounts counts = ask(0);
-        for (const FileChange& change : torn(status.changes, counts))
-            counts.insert(quietly([&] { return parseNumstat(runData(besideOld(change), repo)); }));
-        return counts;
-    };
-    const auto [fromHead, inIndex, onDisk, counted] = inParallel(askOfHead, [&] { return ask(1); }, [&] { return ask(2); }, [&] {
-        countUntrackedLines(untracked, repo);
-        return untracked;
-    });
-    for (const FileChange& change : counted) {
-        known[keyOf(change)].additions = change.additions;
-        known[keyOf(change)].deletions = change.deletions;
+    ToCount left(status, before, repo);
+    const auto [fromHead, inIndex, onDisk, untracked] = left.count(status, repo);
+    for (const FileChange& change : untracked) {
+        left.known[keyOf(change)].additions = change.additions;
+        left.known[keyOf(change)].deletions = change.deletions;
     }
     const LineCounts* const answers[] = {&fromHead, &inIndex, &onDisk};
-    for (auto* list : lists) {
+    for (auto* list : {&status.changes, &status.halves}) {
         for (FileChange& change : *list) {
-            CountedLines& count = known[keyOf(change)];
+            CountedLines& count = left.known[keyOf(change)];
             const LineCounts& answer = *answers[comparedWith(change)];
             if (const auto found = answer.find(change.path); found != answer.end() && change.kind != Kind::untracked) {
                 count.additions = found->added;
@@ -311,7 +324,7 @@ KnownCounts countLines(RepoStatus& status, const KnownCounts& before, const Loca
             change.deletions = count.deletions;
         }
     }
-    return known;
+    return left.known;
 }
 
 }  // namespace qorv::Git

@@ -4,7 +4,6 @@
 #include "git/Git.h"
 #include "git/Repositories.h"
 #include "git/WorkingTree.h"
-#include "git/history/Log.h"
 #include "git/rewriting/JoinedVersions.h"
 #include "git/rewriting/Snapshot.h"
 #include "git/status/RepoOperation.h"

@@ -24,15 +24,6 @@ int RepoStatus::conflictCount() const {
     return int(std::ranges::count(changes, FileChange::Kind::conflicted, &FileChange::kind));
 }
 
-static QList<FileChange> withStage(FileChange::Stage stage, const QList<FileChange>& halves) {
-    QList<FileChange> found;
-    std::ranges::copy_if(halves, std::back_inserter(found), [&](const FileChange& change) { return change.stage == stage; });
-    return found;
-}
-
-QList<FileChange> RepoStatus::staged() const { return withStage(FileChange::Stage::staged, halves); }
-QList<FileChange> RepoStatus::unstaged() const { return withStage(FileChange::Stage::unstaged, halves); }
-
 namespace Git {
 
 namespace {

@@ -27,8 +27,6 @@ struct RepoStatus {
     size_t output = 0;                             // of Git, as a number; 0 where it does not tell all
 
     int conflictCount() const;
-    QList<FileChange> staged() const;
-    QList<FileChange> unstaged() const;
     bool operator==(const RepoStatus&) const = default;
 };
 

@@ -207,62 +207,57 @@ void MarkdownStyler::showReferences(Draft& draft, const Range& within) const {
     }
 }
 
+void MarkdownStyler::showTag(Draft& draft, const HtmlPiece& piece) {
+    if (piece.besideChip) draft.put(piece.range, besideChip());
+    else if (piece.endsRow) draft.change(piece.range, [](TextLook& look) { look.show = TextLook::Show::Break; });
+    else draft.hide(piece.range);
+}
+
+void MarkdownStyler::showPicture(Draft& draft, const HtmlPiece& piece) const {
+    const auto& wanted = piece.tag.attributes;
+    const auto length = [&](const char* name) {
+        return wanted.contains(name) ? std::optional(wanted.value(name)) : std::nullopt;
+    };
+    draft.look.isWidthDependent = true;
+    const MarkdownBoxes::Picture picture{wanted.value("src"), wanted.value("alt"), length("width"), length("height")};
+    draft.put(piece.range, boxes.picture(picture, draft.frame.room()));
+    if (!piece.style.link.isEmpty()) draft.change(piece.range, [&](TextLook& look) { look.link = piece.style.link; });
+}
+
+void MarkdownStyler::applyStyle(const HtmlStyle& style, double size, TextLook& look) const {
+    if (look.show != TextLook::Show::Text) return;
+    if (style.heading > 0) look.font = metrics.headingFont(style.heading);
+    if (style.code) {
+        const double around = look.font.size;
+        look.font = metrics.mono;
+        look.font.size = rounded(0.88 * around);
+        look.isCode = look.hasChip = true;
+        look.background = theme.chipBackground;
+    }
+    if (style.above || style.below || style.small) look.font.size = rounded(0.8 * look.font.size);
+    if (style.bold) look.font.weight = std::max(look.font.weight, Weight::Bold);
+    look.font.italic |= style.italic;
+    look.underline |= style.underline;
+    if (style.strike) {
+        look.strike = true;
+        look.colour = theme.secondary;
+    }
+    if (style.marked) look.background = theme.marked;
+    if (style.above || style.below) look.rise = (style.above ? 0.32 : -0.15) * size;
+    if (!style.link.isEmpty()) {
+        look.colour = theme.accent;
+        look.link = style.link;
+    }
+}
+
 void MarkdownStyler::applyPieces(Draft& draft, const std::vector<HtmlPiece>& pieces, bool hidesTags) const {
-    const Font base = draft.looks.at(draft.from - draft.start).font;
+    const double size = draft.looks.at(draft.from - draft.start).font.size;
     for (const HtmlPiece& piece : pieces) {
-        const HtmlStyle& style = piece.style;
-        if (piece.kind == HtmlPiece::Kind::tag) {
-            if (!hidesTags)
-                draft.color(piece.range, theme.tertiary);
-            else if (piece.besideChip)
-                draft.put(piece.range, besideChip());
-            else if (piece.endsRow)
-                draft.change(piece.range, [](TextLook& look) { look.show = TextLook::Show::Break; });
-            else
-                draft.hide(piece.range);
-            continue;
-        }
-        if (piece.kind == HtmlPiece::Kind::picture) {
-            if (!hidesTags) {
-                draft.color(piece.range, theme.tertiary);
-                continue;
-            }
-            const auto& wanted = piece.tag.attributes;
-            const auto length = [&](const char* name) {
-                return wanted.contains(name) ? std::optional(wanted.value(name)) : std::nullopt;
-            };
-            draft.look.isWidthDependent = true;
-            const MarkdownBoxes::Picture picture{wanted.value("src"), wanted.value("alt"), length("width"), length("height")};
-            draft.put(piece.range, boxes.picture(picture, draft.frame.room()));
-            if (!style.link.isEmpty()) draft.change(piece.range, [&](TextLook& look) { look.link = style.link; });
-            continue;
-        }
-        if (style == HtmlStyle()) continue;
-        draft.change(piece.range, [&](TextLook& look) {
-            if (look.show != TextLook::Show::Text) return;
-            if (style.heading > 0) look.font = metrics.headingFont(style.heading);
-            if (style.code) {
-                const double size = look.font.size;
-                look.font = metrics.mono;
-                look.font.size = rounded(0.88 * size);
-                look.isCode = look.hasChip = true;
-                look.background = theme.chipBackground;
-            }
-            if (style.above || style.below || style.small) look.font.size = rounded(0.8 * look.font.size);
-            if (style.bold) look.font.weight = std::max(look.font.weight, Weight::Bold);
-            look.font.italic |= style.italic;
-            look.underline |= style.underline;
-            if (style.strike) {
-                look.strike = true;
-                look.colour = theme.secondary;
-            }
-            if (style.marked) look.background = theme.marked;
-            if (style.above || style.below) look.rise = (style.above ? 0.32 : -0.15) * base.size;
-            if (!style.link.isEmpty()) {
-                look.colour = theme.accent;
-                look.link = style.link;
-            }
-        });
+        const auto apply = [&](TextLook& look) { applyStyle(piece.style, size, look); };
+        if (piece.kind != HtmlPiece::Kind::text && !hidesTags) draft.color(piece.range, theme.tertiary);
+        else if (piece.kind == HtmlPiece::Kind::tag) showTag(draft, piece);
+        else if (piece.kind == HtmlPiece::Kind::picture) showPicture(draft, piece);
+        else if (piece.style != HtmlStyle()) draft.change(piece.range, apply);
     }
 }
 

@@ -103,6 +103,9 @@ class MarkdownStyler {
     void styleCodeSpan(Draft& draft, const MarkdownDocument::Span& span, bool isRevealed) const;
     void styleInlineHtml(Draft& draft, const Range& within) const;
     void applyPieces(Draft& draft, const std::vector<HtmlPiece>& pieces, bool hidesTags) const;
+    static void showTag(Draft& draft, const HtmlPiece& piece);
+    void showPicture(Draft& draft, const HtmlPiece& piece) const;
+    void applyStyle(const HtmlStyle& style, double size, TextLook& look) const;        // `size`: of the text around
 
     MarkdownBoxes& boxes;
     MarkdownPlaces places;

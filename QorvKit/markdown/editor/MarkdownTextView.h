@@ -184,6 +184,11 @@ class MarkdownTextView : public QWidget, public TextEditor {
     bool enterCellBefore(int caret);
     bool leaveTableRow(int direction);
 
+    // Parts of the context menu (MarkdownCommands.cpp)
+    Menu emphasisItems();
+    Menu tableItems(const MarkdownReveal::Cell&);
+    Menu documentItems();
+
     // Pointer (MarkdownPointer.cpp)
     void press(QPointF point, int clicks, Mods mods);
     void drag(QPointF point);

@@ -10,7 +10,6 @@
 #include <QColor>
 #include <QFont>
 #include <QPainter>
-#include <QPainterPath>
 #include <QString>
 #include <QStringList>
 
@@ -96,7 +95,6 @@ class TextLine {
     void draw(QPainter&, QPointF baseline, const QColor&) const;
     // The same line, clipped to [x(from), x(to)).
     void drawPart(QPainter&, QPointF baseline, const QColor&, qsizetype from, qsizetype to) const;
-    QPainterPath outline() const;                  // the glyphs' shapes, from the baseline's start; emoji have none
 
    private:
     std::shared_ptr<const TypesetLine> line;

@@ -186,19 +186,6 @@ void TextLine::drawPart(QPainter& painter, QPointF baseline, const QColor& color
     }
 }
 
-QPainterPath TextLine::outline() const {
-    QPainterPath all;
-    all.setFillRule(Qt::WindingFill);
-    for (const GlyphGroup& group : line->groups) {
-        const double scale = group.size / shapingSize;
-        for (qsizetype i = 0; i < group.glyphs.size(); i++) {
-            const QTransform place(scale, 0, 0, scale, group.places[i].x(), group.places[i].y());
-            all.addPath(place.map(group.font.pathForGlyph(group.glyphs[i])));
-        }
-    }
-    return all;
-}
-
 double widthOf(QStringView text, const Font& font) { return typeset(text, font, {}, {})->width; }
 
 }  // namespace qorv

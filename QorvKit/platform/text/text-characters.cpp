@@ -17,12 +17,6 @@ bool isControl(char32_t c) { return c < 0x20 || (c >= 0x7F && c <= 0x9F); }
 bool isAlphabetic(char32_t c) { return u_isUAlphabetic(UChar32(c)); }
 QChar::Category category(char32_t c) { return QChar::category(c); }
 
-bool isWide(char32_t c) {
-    if (c < 0x1100) return false;
-    const int width = u_getIntPropertyValue(UChar32(c), UCHAR_EAST_ASIAN_WIDTH);
-    return width == U_EA_WIDE || width == U_EA_FULLWIDTH;
-}
-
 int columnWidth(QStringView text) {
     // The two halves of a surrogate pair count one each.
     const auto isWideUnit = [](QChar c) { return c.unicode() >= 0x800 && !c.isSurrogate(); };

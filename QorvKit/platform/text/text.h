@@ -71,7 +71,6 @@ bool isLineBreak(char32_t);
 bool isControl(char32_t);                          // below U+0020 and U+007F to U+009F
 bool isAlphabetic(char32_t);
 QChar::Category category(char32_t);
-bool isWide(char32_t);                             // takes two columns
 int columnWidth(QStringView);                      // about as wide as a terminal shows it; a tab goes to the next multiple of 4
 bool containsNonASCII(QStringView);
 

@@ -2,7 +2,6 @@
 
 #include "platform/input/input.h"
 #include "platform/testing/fakes.h"
-#include "platform/windows/dispatch.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
 

@@ -93,6 +93,8 @@ MenuItem MenuItem::separator() { return {.title = {}}; }
 
 bool MenuItem::isSeparator() const { return title.isEmpty() && !run && items.empty(); }
 
+void append(Menu& menu, const Menu& items) { menu.insert(menu.end(), items.begin(), items.end()); }
+
 void popUp(Menu menu, QWidget* over, QPointF at, Condition isWanted) {
     // The view may be gone before its menu is, so that belongs to the window.
     popUpAt(menu, over->window(), over->mapToGlobal(at).toPoint(), [over = QPointer(over), isWanted = std::move(isWanted)] {

@@ -31,6 +31,7 @@ struct MenuItem {
     bool isSeparator() const;
 };
 using Menu = std::vector<MenuItem>;
+void append(Menu&, const Menu& items);
 
 // Returns at once. An empty menu does not open; leading, trailing and double separators vanish.
 //

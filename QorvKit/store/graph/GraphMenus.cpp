@@ -20,9 +20,9 @@ MenuItem item(AppStore& store, const QString& title, std::function<void(AppStore
     return {.title = title, .run = [&store, run = std::move(run)] { run(store); }};
 }
 
-void append(Menu& menu, Menu items) {
+void appendApart(Menu& menu, const Menu& items) {
     menu.push_back(MenuItem::separator());
-    std::ranges::move(items, std::back_inserter(menu));
+    append(menu, items);
     menu.push_back(MenuItem::separator());
 }
 
@@ -74,7 +74,7 @@ Menu ofRef(AppStore& store, const GitRef& ref) {
     }
     menu.push_back(item(store, say("Compare with Working Tree", "与工作区比较"),
                         [=](AppStore& store) { Comparisons::compare(store, ref.name, ref.shortName, false, *project); }));
-    append(menu, RevisionMenus::refItems(store, *project, ref, project->remotes));
+    appendApart(menu, RevisionMenus::refItems(store, *project, ref, project->remotes));
     menu.push_back(item(store, say("Export Archive…", "导出压缩包…"),
                         [=](AppStore& store) { Archives::askExport(store, *project, ref.name, ref.shortName); }));
     menu.push_back(item(store, say("Copy Name", "复制名称"), [=](AppStore& store) { store.copyToPasteboard(ref.shortName); }));

@@ -6,7 +6,6 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
-#include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/DeletingFiles.h"
 #include "store/Groups.h"

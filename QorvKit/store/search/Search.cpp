@@ -1,6 +1,5 @@
 #include "store/search/Search.h"
 
-#include "canvas/CodeCanvasView.h"
 #include "canvas/SelectedText.h"
 #include "model/ViewerModel.h"
 #include "store/AddingProjects.h"

@@ -102,8 +102,6 @@ void ChangedFiles::showDiff(const ChangeRow& row) const {
 
 // ---------------------------------------------------------------------------------------------------- The menu of a row
 
-static void append(Menu& menu, const Menu& items) { menu.insert(menu.end(), items.begin(), items.end()); }
-
 Menu ChangedFiles::menu(const ChangeRow& row) const {
     Menu menu;
     auto* change = row.file();

@@ -122,8 +122,6 @@ void GroupFiles::open(const ChangeRow& row) const { row.file() ? store->viewer->
 
 // ---------------------------------------------------------------------------------------------------- The menu of a row
 
-static void append(Menu& menu, const Menu& items) { menu.insert(menu.end(), items.begin(), items.end()); }
-
 Menu GroupFiles::menu(const ChangeRow& row) const {
     const auto targets = Groups::actionChanges(row.id, *store);
     qsizetype older = 0, fresh = 0;

@@ -1,6 +1,5 @@
 #include "ui/sidebar/AddProjectButton.h"
 
-#include "platform/tasks/mainthread.h"
 #include "platform/text/language.h"
 #include "store/AddingProjects.h"
 #include "store/AppStore.h"
