@@ -1,5 +1,6 @@
 // Nothing that was typed is ever lost, whatever happens to the file.
 
+#include "model/Find.h"
 #include "model/RepositoryWork.h"
 #include "model/viewer.h"
 #include "platform/files/files.h"
@@ -13,6 +14,7 @@
 
 #include <QInputMethodEvent>
 #include <QKeyEvent>
+#include <QLineEdit>
 
 #include <future>
 #include <thread>
@@ -795,6 +797,30 @@ TEST_F(Saving, KeepsKeysForTheFileThatTheyAreMeantFor) {
     settle();
     EXPECT_EQ(text(), "xzone");
     EXPECT_EQ(repo.read("b.txt"), "h\n你itwo\n");
+}
+
+// Where Git is slow the text before still shows when he looks for a word or goes to a line.
+TEST_F(Saving, KeepsKeysForAFileInWhichSomebodyHasLookedForAPlace) {
+    repo.commit("first", "a.txt", "one\n");
+    repo.commit("second", "b.txt", "1\n2\n3\n");
+    QLineEdit field(window.get());
+    field.show();
+    const std::tuple<const char*, std::function<void()>, const char*> cases[] = {
+        {"a search", [&] { viewer->find->show(); field.setFocus(); viewer->find->close(); }, "xy1\n2\n3"},
+        {"a line", [&] { field.setFocus(); viewer->goTo({1}); viewer->focus(); }, "xy1\nxy2\n3"},
+    };
+    for (const auto& [name, looks, expected] : cases) {
+        SCOPED_TRACE(name);
+        show(file(repo, "a.txt"));
+        viewer->display(file(repo, "b.txt"));
+        viewer->focus();
+        looks();
+        press(Qt::Key_X, "x");
+        press(Qt::Key_Y, "y");
+        settle();
+        EXPECT_EQ(text(), expected);
+    }
+    EXPECT_EQ(repo.read("a.txt"), "one\n");
 }
 
 // On a busy machine somebody may have gone on before the first file is there, and come back.
