@@ -599,4 +599,7 @@ TEST_F(Commits, TellsOfAConnectionThatBreaksMeanwhile) {
     EXPECT_TRUE(waitFor([&] {
         return repository.git({"log", "-1", "--format=%s"}) == "During the cut" && !repository.has(".git/index.lock");
     }));
+    EXPECT_EQ(there->commitMessage.peek(), "During the cut");
+    refresh(*there);
+    EXPECT_TRUE(waitFor([&] { return there->commitMessage.peek().isEmpty(); }));           // it would begin the next one
 }

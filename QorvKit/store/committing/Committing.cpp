@@ -4,6 +4,7 @@
 #include "git/branches/History.h"
 #include "git/committing/IndexEntries.h"
 #include "git/committing/Staging.h"
+#include "git/history/LastCommit.h"
 #include "git/rewriting/StoppedMove.h"
 #include "model/ChangeList.h"
 #include "model/FollowedChoices.h"
@@ -190,7 +191,18 @@ Task<> makeAndReport(AppStore& store, const Order& order, const QSet<QString>& u
     HeadMoves::showMoved(store, *order.project, message, *made.merge);
 }
 
+// The line broke, and the host may commit all the same. Left in the box, the message would then begin the next one.
+void takeMessageOnceMade(const Order& order) {
+    Project& project = *order.project;
+    spawn(project.weak_from_this(), [&project, message = order.message, before = project.status.peek().headOID]() -> Task<> {
+        co_await until([&] { return project.status->headOID != before; });
+        const auto last = co_await background([repo = project.url] { return Git::lastCommit(repo); });
+        if (last.message == trim(message)) project.messageBox.committed(message, last.hash);
+    });
+}
+
 void reportFailure(AppStore& store, const Order& order, const Error& failure) {
+    if (failure.code == SSHError::mayBeDone) takeMessageOnceMade(order);
     order.project->following.refresh();
     if (!Identity::isMissing(failure)) return store.showError(say("Commit failed", "提交失败"), failure, adviceOnSigning(failure));
     Identity::ask(store, order.project->url, [&store, project = order.project, then = order.then] {
