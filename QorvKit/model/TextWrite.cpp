@@ -69,7 +69,9 @@ void TextWrite::writeFile(const QByteArray& bytes) {
         isHalfAText = !isGone && Git::filesAside(root) == Git::FilesAside::Yes;
         if (isHalfAText || info.size > limit) return;
         const auto now = isGone ? std::nullopt : std::optional(onDisk);
+        isAskingGit = true;
         result.beforeStash = Git::beforeStash(path, versions, now, root);
+        isAskingGit = false;
         if (result.beforeStash || HostFiles::readRegularFile(root.child(path)) == now) return;       // else it has just come back
     }
 }

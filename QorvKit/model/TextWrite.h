@@ -6,6 +6,7 @@
 #include "editing/EditorSession.h"
 #include "platform/files/files.h"
 
+#include <atomic>
 #include <chrono>
 #include <future>
 #include <memory>
@@ -32,6 +33,7 @@ class TextWrite : public std::enable_shared_from_this<TextWrite> {
     // Carries it out too. Another program is still writing the file, slowly; or a hook has put its changes aside.
     bool hasMetHalfAText();
     bool isBesideGit();                            // written while a Git worked in the files
+    bool asksGit() const { return isAskingGit; }   // now, what has become of the file: the disk has answered
 
     const int version;                             // of the text
     const qint64 limit;                            // a larger file is not looked into
@@ -57,6 +59,7 @@ class TextWrite : public std::enable_shared_from_this<TextWrite> {
     bool isBegun = false;                          // by the main thread
     Outcome result;
     bool isHalfAText = false, isGitAtWork = false;
+    std::atomic<bool> isAskingGit = false;
 };
 
 }  // namespace qorv

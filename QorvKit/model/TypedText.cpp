@@ -107,7 +107,8 @@ TextState TypedText::save() {
     }
     isAskedOfHost = state == TextState::onItsWay;
     if (state == TextState::onItsWay && writing) {
-        viewer.toast(say("Not saved yet: the disk doesn't answer", "还没有保存：磁盘没有响应"));
+        viewer.toast(writing->asksGit() ? say("Not saved yet: Git doesn't answer", "还没有保存：Git 没有响应")
+                                        : say("Not saved yet: the disk doesn't answer", "还没有保存：磁盘没有响应"));
         return TextState::refused;
     }
     if (state == TextState::refused && meetsHalfAText)

@@ -9,6 +9,7 @@
 #include "support/disks.h"
 #include "support/sshd.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -569,6 +570,31 @@ TEST_F(Saving, LeavesTakenBackWhatWasTakenBackLater) {
     EXPECT_EQ(repo.read("a.txt"), "one\n");
 }
 
+// It is asked only where there is a stash that it could tell of.
+TEST_F(Saving, DoesNotBlameTheDiskForASilentGit) {
+    repo.commit("first", "a.txt", "one\ntwo\nthree\n");
+    const QByteArray settings = repo.read(".git/config"), pipe = repo.path(".git/pipe").toUtf8();
+    ASSERT_EQ(mkfifo(pipe, 0600), 0);
+    for (const bool hasStash : {false, true}) {
+        SCOPED_TRACE(hasStash);
+        repo.write("a.txt", "one\ntwo\nthree\n");
+        if (hasStash) repo.write("other", ""), repo.git({"stash", "--include-untracked"});
+        show(change("a.txt"));
+        type("my ", 0);
+        repo.write("a.txt", "one\ntwo\nTHREE\n");
+        repo.write(".git/config", settings + "[include]\n\tpath = pipe\n");
+        EXPECT_EQ(save(), !hasStash);
+        EXPECT_EQ(lastToast(), hasStash ? "Not saved yet: Git doesn't answer" : "");
+        repo.write(".git/config", settings);
+        EXPECT_TRUE(test::waitFor([&] {
+            close(open(pipe, O_RDWR | O_NONBLOCK));
+            clock.advance(100ms);
+            return repo.read("a.txt") == "my one\ntwo\nTHREE\n" && backgroundCalls() == 0;
+        }));
+        viewer->close();
+    }
+}
+
 // Each look at the stash takes longer there than anybody waits for a disk.
 TEST_F(Saving, HoldsNobodyUpForAStashedTextWhereGitIsSlow) {
     repo.git({"config", "filter.slow.smudge", "sleep 0.6; cat"});
@@ -584,9 +610,9 @@ TEST_F(Saving, HoldsNobodyUpForAStashedTextWhereGitIsSlow) {
     for (int looks = 0; looks < 2; ++looks) {
         EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay(); }));
         EXPECT_TRUE(viewer->typed->isMissing(repo.location(), "a.txt"));
-        const double before = seconds();
+        const auto before = std::chrono::steady_clock::now();           // the tests have a clock of their own
         viewer->typed->saveLeft(repo.location());
-        EXPECT_LT(seconds() - before, 0.3);
+        EXPECT_LT(std::chrono::steady_clock::now() - before, 300ms);
     }
     EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay(); }));
     repo.git({"stash", "pop"});

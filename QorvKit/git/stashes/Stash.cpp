@@ -204,6 +204,11 @@ std::optional<StashEntry> leftAside(const Location& gitDirectory) {
     return entry.shortMessage().startsWith(asideMark) ? std::optional(entry) : std::nullopt;
 }
 
+// Without asking Git, which may be slow. What a host has nobody can say.
+static bool mayHaveStashes(const Location& repo) {
+    return repo.isRemote() || files::exists(stashLog(Location::folder(gitFolder(repo.path()))).path());
+}
+
 // Those before the latest one. Scripts that call each other stash one after another.
 static QStringList earlierStashes(const Location& repo) {
     const QByteArray latest = runData({"stash", "list", "--format=%H", "--max-count=3"}, repo);
@@ -212,6 +217,7 @@ static QStringList earlierStashes(const Location& repo) {
 
 std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const std::optional<QByteArray>& now,
                                       const Location& repo) {
+    if (!mayHaveStashes(repo)) return {};
     const qint64 limit = std::max(mostEditedBytes, qint64(was.size()));
     const auto isKept = [&](const SideBytes& version, const std::optional<QByteArray>& onDisk) {
         const auto stored = version.ifRead();
