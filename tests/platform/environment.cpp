@@ -87,23 +87,21 @@ TEST(Environment, FindsPrograms) {
     EXPECT_EQ(findExecutable("no-such-tool", environment), std::nullopt);
 }
 
-TEST(Environment, TheLoginShellIsNeitherAskedInASandboxNorWaitedForInVain) {
+// In one test, since it is asked once.
+TEST(Environment, TheLoginShellIsNotAskedInASandboxAndElseAwaitedByWorkers) {
     setEdition(Edition::appStore);
     startLoginPathProbe();
     auto start = std::chrono::steady_clock::now();
     QString path = processEnvironment(5)["PATH"];
     setEdition(Edition::direct);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 4s);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 4s) << "in vain";
     EXPECT_TRUE((path + ":").startsWith(mergePathLists({qEnvironmentVariable("PATH")}) + ":"));
-}
 
-TEST(Environment, WorkersWaitForTheLoginShellAndGetItsPathFirst) {
     test::Folder home;
     for (const char* name : {".profile", ".zprofile"}) home.write(name, "export PATH=/from/profile:$PATH");
     const QByteArray before = qgetenv("HOME");
     qputenv("HOME", home.path().toUtf8());
     startLoginPathProbe();
-    QString path;
     std::thread([&] { path = processEnvironment(60)["PATH"]; }).join();
     qputenv("HOME", before);
     EXPECT_TRUE(path.startsWith("/from/profile:")) << path.toStdString();

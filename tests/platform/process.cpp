@@ -287,7 +287,8 @@ TEST(Running, ACompanionKnowsItsProgramUntilThatHasEnded) {
     auto beside = std::make_shared<Beside>();
     const std::weak_ptr<Beside> kept = beside;
     process::Child child({.program = "/bin/cat", .args = {"-", "", "a b"}, .companion = beside});
-    EXPECT_EQ(process::commandLine(beside->id), QByteArrayList({"/bin/cat", "-", "", "a b"}));
+    const QByteArrayList words{"/bin/cat", "-", "", "a b"};    // the system tells them a moment after the start
+    EXPECT_TRUE(test::waitFor([&] { return process::commandLine(beside->id) == words; }));
     EXPECT_EQ(process::running(beside->id)->session, beside->id);
     beside.reset();
     EXPECT_FALSE(kept.expired());

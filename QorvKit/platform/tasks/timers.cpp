@@ -23,17 +23,18 @@ double read(clockid_t clock) {
 
 std::atomic<double> fakeSeconds = -1;              // what a FakeClock shows; without one -1
 std::atomic<double> fakeSleep = 0;
+std::atomic<double> ahead = 0;                     // after the last FakeClock, since time never goes back
 
 }  // namespace
 
 double seconds() {
     double fake = fakeSeconds;
-    return fake < 0 ? read(CLOCK_MONOTONIC) : fake;
+    return fake < 0 ? read(CLOCK_MONOTONIC) + ahead : fake;
 }
 
 double awakeAndAsleep() {
     double fake = fakeSeconds;
-    return fake < 0 ? read(CLOCK_BOOTTIME) : fake + fakeSleep;
+    return fake < 0 ? read(CLOCK_BOOTTIME) + ahead : fake + fakeSleep;
 }
 
 struct Timer::Clockwork : QObject, std::enable_shared_from_this<Clockwork> {
@@ -95,6 +96,7 @@ bool Timer::running() const { return clockwork && clockwork->running(); }
 FakeClock::FakeClock() { fakeSeconds = seconds(); }
 
 FakeClock::~FakeClock() {
+    ahead = std::max<double>(ahead, fakeSeconds - read(CLOCK_MONOTONIC));
     fakeSeconds = -1;
     fakeSleep = 0;
     for (auto* timer : std::exchange(Timer::Clockwork::onFakeClock, {})) timer->start();

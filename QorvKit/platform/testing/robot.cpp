@@ -112,7 +112,11 @@ void compose(const QString& composed, const QString& committed) {
     QCoreApplication::processEvents();
 }
 
-void move(QWidget* window, QPointF to) { pointer(window, to, QEvent::MouseMove, Qt::NoButton, Qt::NoButton, {}, now()); }
+void move(QWidget* window, QPointF to) {
+    const auto moveTo = [&](QPointF at) { pointer(window, at, QEvent::MouseMove, Qt::NoButton, Qt::NoButton, {}, now()); };
+    if (!hand.window) moveTo({-1, -1});            // Qt would hear no move to where it was in a window that has gone
+    moveTo(to);
+}
 
 void click(QWidget* window, QPointF at, int count, Mods mods, Qt::MouseButton button) {
     Target target = window;
