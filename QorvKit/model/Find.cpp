@@ -126,7 +126,7 @@ void Find::close() {
     searching.cancel();
     isVisible.set(false);
     showMatches({}, {}, -1);
-    viewer.isLoading ? viewer.focusAsAsked() : viewer.focusToRead();       // what is typed now is for the text to come
+    viewer.awaitsOther() ? viewer.focusAsAsked() : viewer.focusToRead();       // what is typed now is for the text to come
 }
 
 void Find::update(bool reveal) {

@@ -40,6 +40,10 @@ void ViewerModel::keepKeys() {
     if (!writtenView() && isKeyboardInViewer()) keysAhead.keepFrom(*container->window()->focusWidget());
 }
 
+bool ViewerModel::awaitsOther() const {
+    return *isLoading && !(*shown && shown->root == request->root && shown->path == request->path);
+}
+
 bool ViewerModel::awaitsTyped() const { return !keysAhead.isEmpty() || !unseen.isEmpty(); }
 
 QList<DiffRequest> ViewerModel::awaitedFiles() const {

@@ -383,7 +383,7 @@ void ViewerModel::keepPlace() {
 int ViewerModel::visibleRowCount() const { return int(container->height() / container->canvas->codeFont.lineHeight); }
 
 void ViewerModel::goTo(LinePosition place) {
-    if (isLoading) return void(pendingPlace = place);          // the text that still shows is not the one that is meant
+    if (awaitsOther()) return void(pendingPlace = place);
     if (!container || !*document || !document->isText() || document->right->lines.isEmpty()) return;
     const int line = std::clamp(place.line, 0, document->right->lineCount() - 1);
     showLine(line, 0.35);

@@ -847,6 +847,14 @@ TEST_F(Saving, KeepsKeysForAFileInWhichSomebodyHasLookedForAPlace) {
         EXPECT_EQ(text(), expected);
     }
     EXPECT_EQ(repo.read("a.txt"), "one\n");
+
+    viewer->open(file(repo, "b.txt"), {}, true);   // a text that is loaded anew is the one that is meant
+    viewer->goTo({2});
+    viewer->focus();
+    press(Qt::Key_Z, "z");
+    EXPECT_EQ(text(), "xy1\nxy2\nz3");
+    settle();
+    EXPECT_EQ(text(), "xy1\nxy2\nz3");
 }
 
 // On a busy machine somebody may have gone on before the first file is there, and come back.
