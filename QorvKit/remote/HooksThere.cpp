@@ -73,10 +73,12 @@ QByteArray HooksThere::answer(QByteArrayView line) {
 }
 
 static void lookForEnd(std::shared_ptr<void> held, pid_t program, const SSHTarget& host) {
-    const auto look = [held = std::move(held), program, host] {
+    // In a container one that has ended may be listed for good, since nobody there asks for its end.
+    const QString asks = fill("kill -0 %1 && ! grep -qs '^State:.Z' /proc/%1/status", program);
+    const auto look = [held = std::move(held), program, host, asks] {
         bool lives = true;
         try {
-            lives = SSHSession::run(fill("kill -0 %1", program), host).status == 0;
+            lives = SSHSession::run(asks, host).status == 0;
         } catch (const Error&) {                   // nobody else can change anything there either
         }
         if (lives) lookForEnd(held, program, host);

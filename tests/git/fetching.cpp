@@ -7,6 +7,7 @@
 #include "git/remotes/NetworkPrograms.h"
 #include "git/status/RepoStatus.h"
 #include "platform/files/files.h"
+#include "platform/processes/running.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "refusal.h"
@@ -82,7 +83,7 @@ TEST_F(Fetching, EndsWhenItIsStopped) {
             ASSERT_TRUE(test::waitFor([&] { return mine.has("begun") && !mine.read("begun").isEmpty(); }));
             *stop = true;
             fetch.get();
-            const auto hasEnded = [pid = mine.read("begun").trimmed().toInt()] { return kill(pid, 0) != 0; };
+            const auto hasEnded = [pid = mine.read("begun").trimmed().toInt()] { return !process::running(pid); };
             EXPECT_TRUE(test::waitFor(hasEnded, std::chrono::seconds(5)));
             EXPECT_EQ(other.get().output, "on\n");
             EXPECT_EQ(mine.read("a"), "1\n");

@@ -45,8 +45,6 @@ bool becomesTrue(const std::function<bool()>& condition) {
     return false;
 }
 
-bool lives(int pid) { return kill(pid, 0) == 0; }
-
 int openDescriptors() {
     int count = 0;
     DIR* folder = opendir("/proc/self/fd");
@@ -138,7 +136,7 @@ TEST(Process, RunsToItsEndWithFilesInPlaceOfPipes) {
     const int number = cancelOnceStarted((folder.path() + "/number").toStdString(), [&] {
         process::runToItsEnd(shell("echo $$ >'" + folder.path() + "/number'; sleep 30; :"));
     });
-    EXPECT_FALSE(lives(number));
+    EXPECT_FALSE(process::running(number));
 
     // The first of the group ends at once; another still tidies up.
     const QString tidied = folder.path() + "/tidied";
@@ -166,7 +164,7 @@ TEST(Process, DoesNotWaitForWhatAHookLeavesBehind) {
     EXPECT_LT(seconds([&] { result = process::run(shell("sleep 5 & echo $!")); }), 2);
     EXPECT_EQ(result.exit, Exit{});
     int left = result.out.trimmed().toInt();
-    EXPECT_TRUE(lives(left));
+    EXPECT_TRUE(process::running(left));
     kill(left, SIGKILL);
 }
 
@@ -195,13 +193,13 @@ TEST(Process, CancellingEndsTheWholeGroup) {
     QString write = "echo $$ > " + folder.filePath("pid");
     int group = 0;
     EXPECT_LT(seconds([&] { group = cancelOnceStarted(file, [&] { process::run(shell(write + "; sleep 60 | cat")); }); }), 2);
-    EXPECT_TRUE(becomesTrue([&] { return !lives(-group); }));
+    EXPECT_TRUE(becomesTrue([&] { return !process::groupRuns(group); }));
 
     // One that does not listen is killed, and so is a deaf one whose parent has gone.
     remove(file.c_str());
     QString deaf = "(trap '' TERM; sleep 61; sleep 62) & " + write + "; wait";
     EXPECT_LT(seconds([&] { group = cancelOnceStarted(file, [&] { process::run(shell(deaf)); }); }), 5);
-    EXPECT_TRUE(becomesTrue([&] { return !lives(-group); }));
+    EXPECT_TRUE(becomesTrue([&] { return !process::groupRuns(group); }));
 }
 
 TEST(Process, AreStoppedAloneOrWithTheWhole) {
@@ -323,7 +321,7 @@ TEST(Child, GoesWithItsOwner) {
     {
         process::Child child(shell("echo $$; sleep 60"));
         pid = child.readSome()->trimmed().toInt();
-        EXPECT_TRUE(lives(pid));
+        EXPECT_TRUE(process::running(pid));
     }
-    EXPECT_TRUE(becomesTrue([&] { return !lives(-pid); }));
+    EXPECT_TRUE(becomesTrue([&] { return !process::groupRuns(pid); }));
 }

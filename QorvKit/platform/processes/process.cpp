@@ -4,6 +4,7 @@
 #include "platform/processes/eventthread.h"
 #include "platform/processes/helpers.h"
 #include "platform/processes/interrupt.h"
+#include "platform/processes/running.h"
 #include "platform/processes/spawn.h"
 #include "platform/processes/trace.h"
 #include "platform/tasks/mainthread.h"
@@ -96,8 +97,8 @@ class Exchange {
     // its number is taken for as long as any of them lives.
     Output endWithoutPipes() {
         reap(child);
-        while (groupLives(child) && Clock::now() < killAt) std::this_thread::sleep_for(5ms);
-        if (groupLives(child)) signalGroup(child, SIGKILL);
+        while (groupRuns(child.id) && Clock::now() < killAt) std::this_thread::sleep_for(5ms);
+        if (groupRuns(child.id)) signalGroup(child, SIGKILL);
         endOrphans();
         checkStop();
         return std::move(result);

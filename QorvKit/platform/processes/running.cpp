@@ -2,7 +2,10 @@
 
 #include "platform/processes/descriptor.h"
 
+#include <algorithm>
 #include <memory>
+
+#include <csignal>
 
 #include <dirent.h>
 #include <fcntl.h>
@@ -21,9 +24,10 @@ std::optional<Running> running(pid_t id) {
     const QByteArray state = told(id, "stat");     // "12 (any name) S 7 …"
     const qsizetype name = state.indexOf('(') + 1, nameEnd = state.lastIndexOf(')');
     const QByteArrayList fields = state.mid(nameEnd + 2).split(' ');
-    if (fields.size() < 20) return {};
+    if (fields.size() < 20 || fields[0] == "Z") return {};
     return Running{.id = id,
                    .parent = fields[1].toInt(),
+                   .group = fields[2].toInt(),
                    .session = fields[3].toInt(),
                    .began = fields[19].toLongLong(),
                    .name = state.sliced(name, nameEnd - name)};
@@ -37,6 +41,11 @@ std::vector<Running> allRunning() {
         if (const auto one = id > 0 ? running(id) : std::nullopt) all.push_back(*one);
     }
     return all;
+}
+
+bool groupRuns(pid_t group) {
+    const auto isMember = [group](const Running& one) { return one.group == group; };
+    return kill(-group, 0) == 0 && std::ranges::any_of(allRunning(), isMember);
 }
 
 QByteArrayList commandLine(pid_t id) {

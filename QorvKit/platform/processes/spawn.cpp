@@ -163,7 +163,6 @@ Started start(const Spawn& spawn, const Standard& standard) {
 }
 
 void signalGroup(const Started& child, int signal) { kill(-child.id, signal); }
-bool groupLives(const Started& child) { return kill(-child.id, 0) == 0; }
 
 Exit reap(const Started& child) {
     int status = 0;

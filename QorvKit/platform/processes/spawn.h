@@ -30,7 +30,6 @@ struct Started {
 
 Started start(const Spawn&, const Standard&);      // throws LaunchError
 void signalGroup(const Started&, int signal);
-bool groupLives(const Started&);                   // once the child is reaped: whether it has left others behind
 Exit reap(const Started&);                         // blocks until it has ended
 void reapLater(Started, std::function<void(Exit)> ended = {});        // `ended` runs on the I/O thread
 
