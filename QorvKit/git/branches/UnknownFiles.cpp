@@ -5,6 +5,7 @@
 #include "git/WorkingTree.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -109,8 +110,9 @@ UnknownFiles unknownFilesInPlaceOf(const std::optional<QString>& revision, const
 }
 
 void refuseWhatAStashForgets(const Location& repo) {
-    for (const std::optional<QString>& revision : {std::optional<QString>("HEAD"), std::optional<QString>()}) {
-        const QStringList files = unknownFilesInPlaceOf(revision, repo).otherKind;
+    const auto [ofCommit, ofIndex] = inParallel([&] { return unknownFilesInPlaceOf("HEAD", repo); },
+                                                [&] { return unknownFilesInPlaceOf({}, repo); });
+    for (const QStringList& files : {ofCommit.otherKind, ofIndex.otherKind}) {
         if (files.isEmpty()) continue;
         const QString loss = say("“%1” would be lost: Git still has something of another kind in its place. Stage it first.",
                                  "“%1”会丢失：Git 在它的位置上仍记录着另一种内容。请先暂存它。");

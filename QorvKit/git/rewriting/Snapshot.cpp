@@ -4,6 +4,7 @@
 #include "git/Revisions.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/rewriting/ScratchIndex.h"
+#include "platform/tasks/parallel.h"
 
 #include <QRandomGenerator>
 
@@ -42,8 +43,8 @@ QStringList filesToAdd(const QString& revision, const Location& repo) {
 
 std::optional<QString> snapshotBeforeReset(const QString& revision, const Location& repo) {
     refuseWhatAStashForgets(repo);
-    const QString stash = run({"stash", "create"}, repo).trimmed();
-    const QStringList files = filesToAdd(revision, repo);
+    const auto [stash, files] = inParallel([&] { return run({"stash", "create"}, repo).trimmed(); },
+                                           [&] { return filesToAdd(revision, repo); });
     if (files.isEmpty()) return stash.isEmpty() ? std::nullopt : std::optional(stash);
 
     // Git makes a stash with chosen new files only by hand: its parents are HEAD, the index and the new files.
