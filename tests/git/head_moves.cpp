@@ -229,6 +229,22 @@ TEST_F(HeadMoves, HardResetSparesARepositoryInTheWay) {
     EXPECT_EQ(repo.read("inner/work"), "mine");
 }
 
+// The submodule's folder stays when the commit goes that has brought it.
+TEST_F(HeadMoves, AreUndoneAroundASubmodule) {
+    const test::Repository core;
+    core.commit("old", "file", "1\n");
+    const QString first = repo.commit("first", "file", "1\n");
+    repo.git({"submodule", "--quiet", "add", core.path(), "core"});
+    const QString second = repo.commit("second");
+    for (const ResetMode mode : {ResetMode::keep, ResetMode::hard}) {
+        const HeadMove move = Git::reset(first, mode, here);
+        EXPECT_TRUE(repo.has("core/file"));
+        Git::undo(move, here);
+        EXPECT_EQ(repo.head(), second);
+        EXPECT_EQ(repo.changes(), "");
+    }
+}
+
 // Git itself throws away what it takes along.
 TEST_F(HeadMoves, SpareWorkInSubmodulesThatGoAlong) {
     const test::Repository core;

@@ -16,9 +16,7 @@ namespace qorv::Git {
 
 namespace {
 
-// Throws when there are any among the files. `kind`: options of `ls-files`.
-void refuseUnknown(const QStringList& kind, const QStringList& files, const Location& repo) {
-    const QStringList unknown = unknownAmong(files, repo, kind);
+void refuse(const QStringList& unknown) {
     if (unknown.isEmpty()) return;
     // The words that Git uses, so that the same dialog explains it.
     throw WorkingTree::Failure{
@@ -26,16 +24,34 @@ void refuseUnknown(const QStringList& kind, const QStringList& files, const Loca
          .isOutput = true}};
 }
 
+// Throws when there are any among the files. `kind`: options of `ls-files`.
+void refuseUnknown(const QStringList& kind, const QStringList& files, const Location& repo) {
+    refuse(unknownAmong(files, repo, kind));
+}
+
 const QStringList ignored = {"--ignored", "--exclude-standard"};        // Git itself refuses to overwrite all other new files
 
 // `writing` is a command that lists the files to be written.
 void refuseLoss(const QStringList& writing, const Location& repo, const QStringList& kind = ignored) {
-    const QStringList form = {writing.first(), "--name-only", "--no-renames", "-z"};
-    // If this fails, the command that follows fails as well, and tells the reason.
-    QStringList written = quietly([&] { return namesIn(runData(form + writing.sliced(1) + QStringList("--"), repo)); });
+    const auto filesOf = [&](const QString& form) {
+        const QStringList command = QStringList{writing.first(), "--name-only", "--no-renames", "-z", form} + writing.sliced(1);
+        // If this fails, the command that follows fails as well, and tells the reason.
+        return quietly([&] { return namesIn(runData(command + QStringList("--"), repo)); });
+    };
+    QStringList written = filesOf("--ignore-submodules=none");
     written.removeDuplicates();
     if (!repo.isRemote()) written.removeIf([&](const QString& path) { return !files::info(repo.child(path).path()); });
-    refuseUnknown(kind, written, repo);
+    QStringList unknown = unknownAmong(written, repo, kind);
+    // The folder of a submodule stays when its commit goes, and Git takes it over again as it is.
+    const auto isRepository = [](const QString& path) { return path.endsWith('/'); };
+    if (std::ranges::any_of(unknown, isRepository)) {
+        const QStringList ordinary = filesOf("--ignore-submodules=all");
+        unknown.removeIf([&](const QString& path) {
+            const QString name = path.chopped(1);
+            return isRepository(path) && written.contains(name) && !ordinary.contains(name);
+        });
+    }
+    refuse(unknown);
 }
 
 }  // namespace
