@@ -648,6 +648,23 @@ TEST_F(MarkdownEditing, ADrawingStaysWhileItsSourceIsHalfTyped) {
     EXPECT_EQ(height(), drawn);
 }
 
+TEST_F(MarkdownEditing, ADrawingStaysWhileItsSourceIsHalfTypedBesideIt) {
+    view->clearFocus();
+    session = sessionOf({"```mermaid", "pie", "\"Dogs\" : 3", "```", "", "$$", "\\frac{1}{2}", "$$"});
+    view->show(session->document->right, session, false);
+    const auto height = [&] { return view->layout().stack().height(); };
+    const auto type = [&](const TextPosition& place, const QString& text) {
+        session->change(place.row, [&] { return QList{session->edit({place, place, text}, EditorSession::Kind::typing, {})}; });
+    };
+    const double drawn = height();
+    type({2, 10}, "\n\"Ca");
+    EXPECT_EQ(height(), drawn + 20) << "with the reason below it";
+    type({7, 11}, "^");
+    EXPECT_EQ(height(), drawn + 40);
+    type({3, 3}, "ts\" : 1");
+    EXPECT_LT(height(), drawn + 40);
+}
+
 TEST_F(MarkdownEditing, LargeDiagramsArriveLater) {
     QStringList lines = {"```mermaid", "graph LR", "```", "", "text"};
     for (int i = 0; i < 300; ++i) lines.insert(2, QString("n%1 --> n%2").arg(i).arg(i * 7 % 100));

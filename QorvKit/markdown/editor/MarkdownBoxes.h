@@ -39,6 +39,7 @@ class MarkdownBoxes {
     Drawn figure(FigureKind kind, const QString& source, double room);
     // Below its source. While that makes no sense, as happens at every other key, the last drawing stays, with the reason.
     Drawn preview(FigureKind kind, const QString& source, double room);
+    bool isWrittenBeside = false;                  // the source, in another view: then a figure does the same
     std::function<void()> onDrawn;                 // ask again for what was coming
 
     MarkdownImages images;
@@ -66,7 +67,10 @@ class MarkdownBoxes {
     const Diagram* diagramOf(const QString& source);
     Box sourceOf(const QString& source, const QString& problem, double room) const;
     Box withReason(const Box& box, const QString& reason) const;
+    Box lastDrawn(FigureKind kind, const QString& source, double room);
+    Drawn instead(const QString& source, const QString& problem, const Box& last, double room) const;
 
+    QList<Edited> drawn;                           // the latest first
     QCache<QString, Diagram> diagrams{100};        // by their size and source
     TaskSlot drawing;
     bool isDrawing = false;

@@ -9,6 +9,7 @@
 #include "platform/tasks/job.h"
 #include "platform/text/numbers.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace qorv {
@@ -27,14 +28,19 @@ void paintFigure(QPainter& painter, const Figure& figure, QPointF corner, double
     painter.restore();
 }
 
-// Not more than a part of it was typed anew.
-bool isAlike(QStringView one, QStringView other) {
-    const auto shorter = std::min(one.size(), other.size()), longer = std::max(one.size(), other.size());
+qsizetype sameAtBothEnds(QStringView one, QStringView other) {
+    const auto shorter = std::min(one.size(), other.size());
     qsizetype start = 0, end = 0;
     while (start < shorter && one[start] == other[start]) start++;
     while (end < shorter - start && one[one.size() - 1 - end] == other[other.size() - 1 - end]) end++;
-    return 2 * (start + end) >= longer;
+    return start + end;
 }
+
+// Not more than a part of it was typed anew.
+bool isAlike(QStringView one, QStringView other) { return 2 * sameAtBothEnds(one, other) >= std::max(one.size(), other.size()); }
+
+// Something was typed at one place, or taken away there.
+bool isTypedOn(QStringView one, QStringView other) { return sameAtBothEnds(one, other) == std::min(one.size(), other.size()); }
 
 }  // namespace
 
@@ -137,7 +143,12 @@ MarkdownBoxes::Attempt MarkdownBoxes::draw(FigureKind kind, const QString& sourc
 
 MarkdownBoxes::Drawn MarkdownBoxes::figure(FigureKind kind, const QString& source, double room) {
     const auto [box, problem] = draw(kind, source, room);
-    return box ? Drawn{box} : Drawn{sourceOf(source, problem, room), problem.isEmpty()};
+    if (!box) return instead(source, problem, isWrittenBeside ? lastDrawn(kind, source, room) : nullptr, room);
+    constexpr qsizetype most = 100;
+    drawn.removeIf([&](const Edited& other) { return other.kind == kind && other.source == source; });
+    drawn.prepend({kind, source});
+    if (drawn.size() > most) drawn.removeLast();
+    return {box};
 }
 
 MarkdownBoxes::Drawn MarkdownBoxes::preview(FigureKind kind, const QString& source, double room) {
@@ -145,7 +156,17 @@ MarkdownBoxes::Drawn MarkdownBoxes::preview(FigureKind kind, const QString& sour
     const bool goesOn = edited.kind == kind && isAlike(edited.source, source);
     edited = {kind, source, box ? source : goesOn ? edited.drawn : QString()};
     if (box) return {box};
-    const Box last = edited.drawn.isEmpty() ? nullptr : draw(kind, edited.drawn, room).box;
+    return instead(source, problem, edited.drawn.isEmpty() ? nullptr : draw(kind, edited.drawn, room).box, room);
+}
+
+// Of the same source, before something was typed into it that can't be drawn.
+MarkdownBoxes::Box MarkdownBoxes::lastDrawn(FigureKind kind, const QString& source, double room) {
+    const auto isIt = [&](const Edited& other) { return other.kind == kind && isTypedOn(other.source, source); };
+    const auto last = std::ranges::find_if(drawn, isIt);
+    return last == drawn.end() ? nullptr : draw(kind, last->source, room).box;
+}
+
+MarkdownBoxes::Drawn MarkdownBoxes::instead(const QString& source, const QString& problem, const Box& last, double room) const {
     if (!last) return {sourceOf(source, problem, room), problem.isEmpty()};
     return problem.isEmpty() ? Drawn{last, true} : Drawn{withReason(last, problem)};
 }

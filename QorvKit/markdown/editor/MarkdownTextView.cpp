@@ -90,6 +90,7 @@ void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<Ed
     if (!isSameFile) {
         readSelection.reset();
         moment = {};
+        page.boxes.isWrittenBeside = false;
         page.load(now, {});
         updateReveal();
         restCaret();
@@ -132,6 +133,7 @@ void MarkdownTextView::follow(std::shared_ptr<EditorSession> session) {
         const LineEdit edit = joined(outcomes);
         moment = {};
         tellEdit(*this, *this, outcomes);
+        page.boxes.isWrittenBeside = !hasKeyboard();
         page.change(lines(), edit, [this] { return reveal(); });
         contentChanged();
         if (const auto before = std::exchange(beforeChange, {})) {
