@@ -579,6 +579,25 @@ TEST_F(Commits, EndTheirHooksOnAHostToo) {
     }
 }
 
+// Before Git has begun, too: here it still reads the files.
+TEST_F(Commits, StopWhileTheyWaitForTheList) {
+    open({{"a", "1\n"}, {".gitattributes", "a filter=slow\n"}}, {});
+    repository.git({"config", "filter.slow.clean", "touch .git/begun; until [ -e .git/go ]; do sleep 0.01; done; cat"});
+    repository.write("a", "2\n");
+    project->following.refresh();
+    ASSERT_TRUE(waitFor([&] { return repository.has(".git/begun"); }));
+    project->commitMessage.set("Too early");
+    Committing::commit(*store);
+    ASSERT_TRUE(waitFor([&] { return project->work->isCommitting.peek(); }));
+    project->work->stopCommit();
+    EXPECT_TRUE(waitFor([&] { return !project->work->isCommitting.peek(); }, std::chrono::seconds(3)));
+    EXPECT_EQ(toast(), "The commit was stopped.");
+    repository.write(".git/go", "");
+    settle();
+    EXPECT_EQ(repository.git({"log", "--format=%s"}), "First");
+    EXPECT_EQ(project->commitMessage.peek(), "Too early");
+}
+
 // Git goes on there, so what it commits must not be called a failure.
 TEST_F(Commits, TellsOfAConnectionThatBreaksMeanwhile) {
     const Host host;

@@ -102,11 +102,23 @@ void undo(AppStore& store, Project& project, const CommitResult& commit) {
     })};
 }
 
+// The hooks of a push or a slow disk may take minutes. Stop ends the waiting, since Git has not begun.
+Task<> unlessStopped(Project& project, Task<> (*wait)(Project&)) {
+    const auto isOver = std::make_shared<Observed<bool>>(false);
+    spawn(project.weak_from_this(), [&project, wait, isOver]() -> Task<> {
+        co_await wait(project);
+        isOver->set(true);
+    });
+    co_await until([isOver, work = project.work] { return *isOver || *work->isStoppingCommit; });
+    if (!isOver->peek()) throw Stopped{{say("The commit was stopped.", "提交已停止。")}};
+}
+
 // Runs an engine's function that makes a commit, until it ends or somebody stops it. Whatever becomes of
 // the window meanwhile, the commit is told.
 template <class F>
-Task<std::invoke_result_t<F&>> stoppable(const Project& project, F make) {
-    co_await project.work->movesAgain();           // since the commit was asked for, a push may have come to its hooks
+Task<std::invoke_result_t<F&>> stoppable(Project& project, F make) {
+    // Since the commit was asked for, a push may have come to its hooks.
+    while (project.work->isStill()) co_await unlessStopped(project, [](Project& one) { return one.work->movesAgain(); });
     const auto still = project.work->keepStill();
     co_return co_await shielded(background([make = std::move(make), repo = project.url, stop = project.work->commitStop(),
                                             end = project.work->commitEnd()] {
@@ -213,12 +225,12 @@ void reportFailure(AppStore& store, const Order& order, const Error& failure) {
 Task<> carryOut(AppStore& store, Order order) {
     Project& project = *order.project;
     if (!co_await store.viewer->typed->saveAndWait()) co_return;
-    if (project.isTicking() || problemWith(project)) co_await project.following.upToDate();
-    const QSet<QString> unseen = co_await listTyped(store, order.project);
-    if (lacksTypedText(store, project)) co_return;
-    if (const auto lasting = problemWith(project)) co_return store.showToast(*lasting);
     std::optional<Error> failure;
     try {
+        if (project.isTicking() || problemWith(project)) co_await listed(project);
+        const QSet<QString> unseen = co_await listTyped(store, order.project);
+        if (lacksTypedText(store, project)) co_return;
+        if (const auto lasting = problemWith(project)) co_return store.showToast(*lasting);
         if (co_await isOutdated(order)) co_return showNewerCommit(store, project);
         co_await makeAndReport(store, order, unseen);
     } catch (const Stopped& stopped) {
@@ -305,6 +317,10 @@ void undoLast(AppStore& store) {
     undo(store, *project, *project->lastCommit.peek());
 }
 
+Task<> listed(Project& project) {
+    return unlessStopped(project, [](Project& one) { return one.following.upToDate(); });
+}
+
 static QSet<QString> listedFiles(const Project& project) {
     QSet<QString> files;
     for (const FileChange& change : project.allChanges()) files.insert(change.path);
@@ -313,11 +329,11 @@ static QSet<QString> listedFiles(const Project& project) {
 
 Task<QSet<QString>> listTyped(AppStore& store, std::shared_ptr<Project> project) {
     if (project->isStaging() || !project->isRefreshing.peek()) co_return {};
-    const QSet<QString> listed = listedFiles(*project);
-    QSet<QString> known = listed;
+    const QSet<QString> now = listedFiles(*project);
+    QSet<QString> known = now;
     for (const auto& file : store.viewer->typed->files(project->url)) known.insert(file.path);
-    if (known == listed) co_return {};
-    co_await project->following.upToDate();
+    if (known == now) co_return {};
+    co_await listed(*project);
     QSet<QString> unseen = listedFiles(*project) - known;
     // A picture that was put into a document is ticked with it.
     unseen.removeIf([&ticks = project->choices().ticks](const QString& path) { return ticks.value(path); });

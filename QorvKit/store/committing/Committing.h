@@ -40,6 +40,7 @@ bool lacksTypedText(AppStore&, Project&);
 // that other programs have changed meanwhile: the user had not seen them when he asked for the commit, so they wait for the next
 // one.
 Task<QSet<QString>> listTyped(AppStore&, std::shared_ptr<Project>);
+Task<> listed(Project&);                           // waits until the list shows all that was done; throws `Stopped`
 
 struct Stopped : Error {};                         // the user has stopped it, and there is no commit
 

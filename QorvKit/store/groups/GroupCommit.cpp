@@ -63,12 +63,13 @@ void setMessage(const QString& folder, const QString& message, AppStore& store) 
 Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString message, std::shared_ptr<Outcome> outcome) {
     const auto alone = co_await RepositoryWork::enter({project->url});
     const auto committing = project->work->beginCommit();
-    if (project->isTicking() || whatPreventsCommit(*project) || nothingToCommit(*project)) co_await project->following.upToDate();
-    const QSet<QString> unseen = co_await Committing::listTyped(store, project);
-    if (nothingToCommit(*project)) co_return;
     std::optional<Error> problem;
-    if (const auto reason = whatPreventsCommit(*project)) problem = Error{*reason};
     try {
+        if (project->isTicking() || whatPreventsCommit(*project) || nothingToCommit(*project))
+            co_await Committing::listed(*project);
+        const QSet<QString> unseen = co_await Committing::listTyped(store, project);
+        if (nothingToCommit(*project)) co_return;
+        if (const auto reason = whatPreventsCommit(*project)) problem = Error{*reason};
         if (!problem) {
             outcome->made.append({project, (co_await Committing::make(store, project, message, {}, unseen)).commit});
             // Whoever has to try again commits the rest of the group, not what he has left out here.
