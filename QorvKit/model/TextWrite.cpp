@@ -63,7 +63,10 @@ void TextWrite::writeFile(const QByteArray& bytes) {
         result.file = files::writeInPlace(file, bytes, QString::fromLatin1(fingerprint.toHex()), limit, files::Links::Refuse);
         const auto& [state, onDisk, info, problem] = *result.file;
         const bool isGone = state == files::InPlace::Gone;
-        if (state != files::InPlace::Changed && !isGone) return;
+        if (state != files::InPlace::Changed && !isGone) {
+            isGitAtWork = isGitAtWork || Git::isChangingFiles(root);     // it may have begun meanwhile, and read the old text
+            return;
+        }
         isHalfAText = !isGone && info.size <= limit && isHalfWritten(onDisk, known, info);
         if (isHalfAText) continue;
         isHalfAText = !isGone && Git::filesAside(root) == Git::FilesAside::Yes;

@@ -14,6 +14,7 @@
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "platform/windows/window.h"
 
 #include <algorithm>
 #include <ranges>
@@ -247,7 +248,13 @@ std::optional<QStringList> TypedText::lastText(const Location& root, const QStri
     const auto& left = UnsavedTexts::all().left;
     const auto waiting = std::ranges::find_if(left, [&](const auto& text) { return text->isOf(root, path); });
     if (waiting != left.end()) return (*waiting)->lines();
-    return histories.lines(root, path);
+    const auto* saved = histories.find(root, path);
+    return saved ? std::optional(saved->steps.lines) : std::nullopt;
+}
+
+std::optional<QByteArray> TypedText::leftLately(const Location& root, const QString& path) const {
+    const auto* saved = appActive() && seconds() - lastChange < longestPause ? histories.find(root, path) : nullptr;
+    return saved && !saved->contents.isEmpty() ? std::optional(saved->contents) : std::nullopt;
 }
 
 // Of those that were left saved, only what undo needs was kept.

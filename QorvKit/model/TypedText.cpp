@@ -24,7 +24,6 @@ namespace {
 
 constexpr double saveDelay = 1, longestDelay = 10;         // seconds after the last key, and after the first
 constexpr double longestHalf = 3;                          // seconds that a program may take for its text
-constexpr double longestPause = 30;                        // of somebody who is thinking about the next sentence
 constexpr double longestLoading = 15;                      // of a file for which somebody has typed
 
 }  // namespace
@@ -35,8 +34,10 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
     });
     // A worker that has much to do might else write in the midst of Git's work, which would take the text back.
     stilledListener = RepositoryWork::stilled().listen([this](const RepositoryWork& still) {
-        const auto isThere = [&](const auto& text) { return RepositoryWork::of(text->root).get() == &still; };
+        const auto isIts = [&](const Location& root) { return RepositoryWork::of(root).get() == &still; };
+        const auto isThere = [&](const auto& text) { return isIts(text->root); };
         for (const auto& text : UnsavedTexts::all().left) text->hasGitWorked |= isThere(text) && still.isStillForUs();
+        if (still.isStillForUs()) histories.forgetContents(isIts);
         if (!session || !isThere(session)) return;
         if (writing) finishWriting(longWait);
         session->hasGitWorked |= still.isStillForUs();

@@ -92,6 +92,8 @@ class TypedText final {
     // Somebody is in the midst of his words, and the file was last changed by him. Should its changes be stashed now, as scripts
     // do for a moment, then neither the text nor the file is touched before they are back, or he asks for it.
     bool isGoingOn() const;
+    // What a file held that was left saved, if he has typed since or a moment before.
+    std::optional<QByteArray> leftLately(const Location& root, const QString& path) const;
     bool isBeingWritten() const { return writing != nullptr; }             // to the disk; the viewer is told of its end
     void fileIsThere();                            // as it was: a save that has missed it is made up for
     void askHostAgain();                           // one that was away; one that has refused the text would only refuse it again
@@ -125,6 +127,7 @@ class TypedText final {
     // For a disk: other work on a busy computer may hold it up, or its server on a network. Who has asked waits longer, since
     // what he does next needs the file.
     static constexpr std::chrono::milliseconds shortWait{500}, longWait{2000};
+    static constexpr double longestPause = 30;     // seconds; of somebody who is thinking about the next sentence
     static constexpr int mostTries = 5;            // beside a program that writes the file all the time
 
     // ---- Somebody else's Git in the same files (TypedBesideGit.cpp) ----

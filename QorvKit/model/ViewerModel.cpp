@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "diff/TextVersions.h"
 #include "git/Git.h"
+#include "git/comparing/SideBytes.h"
 #include "git/stashes/Stash.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/BlameColumn.h"
@@ -136,10 +137,11 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
     const EditLimits limits = EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()));
     const auto savedBefore = editor ? std::optional(editor->savedVersion) : std::nullopt;
     const auto typedInto = !isOther && typed->isGoingOn() ? std::optional(editor->disk.bytes) : std::nullopt;
+    const auto left = isOther ? typed->leftLately(next.root, next.path) : std::nullopt;
     loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition = keepPosition || isMoved,
-                                        typedIn = editor, savedBefore, typedInto]() -> Task<> {
+                                        typedIn = editor, savedBefore, typedInto, left]() -> Task<> {
         const bool isExpected = shouldBeOnDisk(next) || isToBeEdited();
-        const Loaded loaded = co_await background([next, limits, isExpected, typedInto] {
+        const Loaded loaded = co_await background([next, limits, isExpected, typedInto, left] {
             const auto host = next.root.sshTarget();
             const int failures = host ? SSHConnection::connection(*host).failures() : 0;
             double start = 0;
@@ -169,6 +171,9 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
             if (host && (hasFailed || SSHConnection::connection(*host).failures() != failures)) loaded.stamp = "unknown";
             const bool mayBeStashed = typedInto && !loaded.document->isText() && !(host && hasFailed);
             loaded.isStashed = mayBeStashed && Git::beforeStash(next.path, *typedInto, {}, next.root);
+            const bool isOther = left && canBeEdited(*loaded.document) && loaded.document->editing->file.bytes != *left;
+            if (isOther && Git::beforeStash(next.path, *left, loaded.document->editing->file.bytes, next.root))
+                loaded.beforeStash = left;
             loaded.document->loadMilliseconds = (seconds() - start) * 1000;
             return loaded;
         });
@@ -184,7 +189,17 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
         conflict.set(loaded.conflict);
         apply(loaded.document, keepPosition);
         if (std::exchange(wasToLook, false)) lookAtFile();
+        if (loaded.beforeStash) goOnBesideStash(*loaded.beforeStash);
     });
+}
+
+// Somebody has only looked at another file meanwhile, and goes on in the text that he has left. If he doesn't, the next look
+// takes the file as it is.
+void ViewerModel::goOnBesideStash(const QByteArray& left) {
+    if (!editor || editor->isDirty() || editor->hasGitWorked) return;
+    adoptOutsideChange({SideBytes::State::read, left, left.size()});
+    signature.clear();
+    nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
 }
 
 void ViewerModel::reload() { open(DiffRequest(**request), pendingPlace, true); }

@@ -185,6 +185,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
     // Loading
     void reload();                                 // in place
+    void goOnBesideStash(const QByteArray& left);
     void apply(const std::shared_ptr<DiffDocument>& next, bool keepPosition);
     void showOnCanvas(bool stays);
     bool isShown(const EditorSession&) const;      // its file is the one asked for
@@ -247,6 +248,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
         QString stamp;                             // of the file
         Git::Conflict conflict = {};
         bool isStashed = false;                    // by a script: the file comes back
+        std::optional<QByteArray> beforeStash = {};        // or what it held when it was left, and will hold again
     };
     TaskSlot loadTask;
     std::optional<LinePosition> pendingPlace;        // to go to when the document is there

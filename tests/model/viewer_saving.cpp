@@ -9,6 +9,8 @@
 #include "support/disks.h"
 #include "support/sshd.h"
 
+#include <csignal>
+
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -284,6 +286,13 @@ TEST_P(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
         {"typed on before it", [&] { type("and ", 0); repo.git({"stash"}); look(); }},
         {"in a pause", [&] { repo.git({"stash"}); look(); type("and ", 0); }},
         {"in a file that is left meanwhile", [&] { type("and ", 0); repo.git({"stash"}); show(change("b.txt")); }},
+        {"in a file that is opened again meanwhile", [&] {
+        show(change("b.txt"));
+        repo.git({"stash"});
+        show(change("a.txt"));
+        viewer->focus();
+        type("and ", 0);
+    }},
         {"while a filter of that Git keeps all still", [&] {
         type("and ", 0);
         const auto still = RepositoryWork::of(root)->keepStill(RepositoryWork::Whose::Others);
@@ -378,6 +387,14 @@ TEST_P(SavingBesideAStash, ShowsTheCommittedTextAtOnceWhereTheStashIsFromHere) {
         show(change("a.txt"));
         viewer->focus();
     }
+    type("left ", 0);
+    show(change("b.txt"));
+    auto still = RepositoryWork::of(root)->keepStill();
+    repo.git({"stash"});
+    still.reset();
+    settle();
+    show(change("a.txt"));
+    EXPECT_EQ(text(), "one\ntwo");
 }
 
 INSTANTIATE_TEST_SUITE_P(Places, SavingBesideAStash, testing::Bool(),
@@ -557,6 +574,36 @@ TEST_F(SavingInTheMidstOfAStash, SavesTheEndOfASentenceWhoseBeginningComesBack) 
     settle();
     bringBack();
     EXPECT_TRUE(comesToHold("old one my own\ntwo\n")) << repo.read("a.txt").toStdString();
+}
+
+// Git has set this file back, but not yet another one, nor has it written its index.
+TEST_F(SavingInTheMidstOfAStash, LeavesTheTextAloneWhileGitSetsFilesBack) {
+    repo.git({"config", "filter.slow.clean", "cat"});
+    const QString stop = "cat >.git/in; echo $PPID >.git/reads; [ -e .git/go ] || kill -STOP $PPID; cat .git/in";
+    repo.git({"config", "filter.slow.smudge", stop});
+    repo.write(".git/info/attributes", "late filter=slow\n");
+    QByteArray expected = "old " + committed;
+    repo.write("a.txt", expected);
+    for (const bool isStaged : {false, true}) {
+        SCOPED_TRACE(isStaged);
+        viewer->close();
+        show(change("a.txt"));
+        viewer->focus();
+        if (isStaged) repo.git({"add", "a.txt"});
+        repo.write("late", "changed, too\n");
+        begin({"stash", "--quiet"});
+        EXPECT_EQ(repo.read("a.txt"), committed);
+        type("my ", 0);
+        viewer->refresh({});
+        pass(1s);
+        EXPECT_EQ(text(), "my " + QString(expected).trimmed());
+        EXPECT_EQ(repo.read("a.txt"), committed);
+        kill(repo.read(".git/reads").trimmed().toInt(), SIGCONT);
+        end();
+        bringBack();
+        EXPECT_TRUE(comesToHold(expected = "my " + expected)) << repo.read("a.txt").toStdString();
+    }
+    EXPECT_EQ(toasts, QStringList());
 }
 
 TEST_F(Saving, LeavesTakenBackWhatWasTakenBackLater) {
