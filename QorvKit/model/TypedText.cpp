@@ -30,7 +30,7 @@ constexpr double longestLoading = 15;                      // of a file for whic
 
 TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
     activityListener = appActivityChanged().listen([this] {
-        if (!appActive()) saveUnasked();
+        if (!appActive()) userLeft();
     });
     // A worker that has much to do might else write in the midst of Git's work, which would take the text back.
     stilledListener = RepositoryWork::stilled().listen([this](const RepositoryWork& still) {
@@ -118,6 +118,12 @@ TextState TypedText::save() {
 }
 
 TextState TypedText::saveUnasked() { return saveWithin(shortWait); }
+
+// His sentence has ended too: a stash is now his own, and no longer one that a script makes for a moment beside him.
+void TypedText::userLeft() {
+    lastChange = 0;
+    saveUnasked();
+}
 
 void TypedText::fileIsThere() {
     if (std::exchange(isFileAway, false)) saveUnasked();

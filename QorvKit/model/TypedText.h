@@ -46,6 +46,7 @@ class TypedText final {
     // The text being typed. What goes to the disk is there when this returns, or was refused.
     TextState save();
     TextState saveUnasked();                       // nobody has asked: that another program is just writing the file is no news
+    void userLeft();                               // for another window or a terminal: what he does there needs the file
     // Waits for a program that is just writing the file, and until hosts have answered: a refused text
     // would be missing in a commit. False: refused.
     Task<bool> saveAndWait();
@@ -176,7 +177,7 @@ class TypedText final {
     Timer saveTimer;
     double firstUnsaved = 0;                       // when the running `saveTimer` was first asked for
     Listening textListener, activityListener, stilledListener, movedListener;
-    Reader windowLeft{[this] { saveUnasked(); }};
+    Reader windowLeft{[this] { userLeft(); }};
 };
 
 }  // namespace qorv

@@ -1,5 +1,7 @@
 #include "store/terminals/TerminalManager.h"
 
+#include "model/TypedText.h"
+#include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/desktop/edition.h"
 #include "platform/files/paths.h"
@@ -176,6 +178,7 @@ void TerminalManager::keyboardMoved(Window& window) {
     }
     focusedID.set(focused ? std::optional(focused->id) : std::nullopt);
     if (!focused) return;
+    if (const auto owner = store.lock()) owner->viewer->typed->userLeft();
     select(*focused);
     focused->needsAttention.set(false);
 }
