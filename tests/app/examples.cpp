@@ -21,6 +21,7 @@
 #include "store/TypedAhead.h"
 #include "store/branches/Branches.h"
 #include "store/sync/Activity.h"
+#include "store/sync/Advice.h"
 #include "store/sync/WayBack.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/FolderRows.h"
@@ -134,7 +135,7 @@ void fetch(AppStore& store, Project& project) {
                   [&store](std::shared_ptr<Project> kept) -> Task<> {
         const auto fetched = co_await Activity::attempt([repo = kept->url] { return Git::fetchAll(repo); });
         if (!fetched)
-            co_return store.showError(say("Could not fetch", "无法获取"), *fetched.problem, Activity::advice(*fetched.problem));
+            co_return store.showError(say("Could not fetch", "无法获取"), *fetched.problem, advice(*fetched.problem));
         store.showToast(say("Fetched", "已获取"));
     });
 }

@@ -6,6 +6,7 @@
 #include "store/Staging.h"
 #include "store/committing/Committing.h"
 #include "store/sync/Activity.h"
+#include "store/sync/Advice.h"
 #include "store/sync/Fetching.h"
 #include "store/syncing_fixture.h"
 #include "support/sshd.h"
@@ -102,10 +103,10 @@ TEST_F(Activities, SayThatTheyMayGoOnAtAHost) {
 }
 
 TEST_F(Activities, BlameWhoeverHasRefusedALogin) {
-    const auto advice = [](const char* said) { return Activity::advice({.text = said, .isOutput = true}).value_or(QString()); };
-    EXPECT_TRUE(advice("fatal: unable to access 'x': CONNECT tunnel failed, response 407").startsWith("It is the proxy"));
-    EXPECT_TRUE(advice("fatal: Authentication failed for 'https://x/'").startsWith("The server did not take"));
-    EXPECT_TRUE(advice("fatal: unable to access 'https://x/': The requested URL returned error: 403").contains("does not allow"));
+    const auto told = [](const char* said) { return advice({.text = said, .isOutput = true}).value_or(QString()); };
+    EXPECT_TRUE(told("fatal: unable to access 'x': CONNECT tunnel failed, response 407").startsWith("It is the proxy"));
+    EXPECT_TRUE(told("fatal: Authentication failed for 'https://x/'").startsWith("The server did not take"));
+    EXPECT_TRUE(told("fatal: unable to access 'https://x/': The requested URL returned error: 403").contains("does not allow"));
 }
 
 // Hooks on a host, which may put files aside: a repository stands still for them, and for nothing else.

@@ -13,6 +13,7 @@
 #include "store/branches/Worktrees.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/sync/Activity.h"
+#include "store/sync/Advice.h"
 #include "store/sync/WayBack.h"
 #include "store/sync/Outgoing.h"
 
@@ -143,7 +144,7 @@ void removeFromRemote(AppStore& store, Project& project, const RemoteBranch& bra
         });
         if (!deleted) {
             co_return store.showError(fill(say("Could not delete %1", "无法删除 %1"), branch.name), *deleted.problem,
-                                      Activity::advice(*deleted.problem));
+                                      advice(*deleted.problem));
         }
         const auto restore = [=](const Location& repo) {
             Git::restoreRemoteBranch(branch.place.branch, branch.place.remote, branch.commit, repo);

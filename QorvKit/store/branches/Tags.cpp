@@ -11,6 +11,7 @@
 #include "store/AppStore.h"
 #include "store/TypedAhead.h"
 #include "store/sync/Activity.h"
+#include "store/sync/Advice.h"
 #include "store/sync/WayBack.h"
 
 namespace qorv::Tags {
@@ -39,7 +40,7 @@ void create(AppStore& store, Project& project, const QString& tag, const QString
             co_return store.showToast(
                 fill(say("Created the tag %1 and pushed it to %2", "已创建标签 %1 并推送到 %2"), tag, *remote));
         store.showError(fill(say("Created %1, but could not push it to %2", "已创建 %1，但无法推送到 %2"), tag, *remote), *pushed.problem,
-                        Activity::advice(*pushed.problem));
+                        advice(*pushed.problem));
     });
 }
 
@@ -53,7 +54,7 @@ void removeFromRemote(AppStore& store, Project& project, const QString& tag, con
             Git::deleteRemoteTag(tag, seen, remote, repo);
         });
         if (deleted) co_return store.showToast(fill(say("Deleted the tag %1 from %2", "已从 %2 删除标签 %1"), tag, remote));
-        store.showError(notDeletedFrom(tag, remote), *deleted.problem, Activity::advice(*deleted.problem));
+        store.showError(notDeletedFrom(tag, remote), *deleted.problem, advice(*deleted.problem));
     });
 }
 
@@ -122,7 +123,7 @@ void push(AppStore& store, Project& project, const QString& tag, const QString& 
                                      remote);
         store.showError(fill(say("Could not push %1", "无法推送 %1"), tag), *pushed.problem,
                         Git::says(pushed.problem->text, Git::Said::alreadyExists) ? std::optional(isTaken)
-                                                                                  : Activity::advice(*pushed.problem));
+                                                                                  : advice(*pushed.problem));
     });
 }
 
@@ -155,7 +156,7 @@ void confirmRemoveFromRemote(AppStore& store, Project& project, const QString& t
         const auto found = co_await Activity::attempt([=, repo = kept->url] {
             return std::pair(Git::remoteTag(tag, remote, repo), Git::tagTarget(tag, repo));
         });
-        if (!found) co_return store.showError(notDeletedFrom(tag, remote), *found.problem, Activity::advice(*found.problem));
+        if (!found) co_return store.showError(notDeletedFrom(tag, remote), *found.problem, advice(*found.problem));
         const auto& [there, here] = *found;
         if (!there) co_return store.showToast(fill(say("%2 has no tag %1", "%2 上没有标签 %1"), tag, remote));
         askToRemove(store, kept, tag, remote, *there, there->object == here);

@@ -13,6 +13,7 @@
 #include "store/rewriting/Operations.h"
 #include "store/stashes/EditsAside.h"
 #include "store/sync/Activity.h"
+#include "store/sync/Advice.h"
 #include "store/sync/WayBack.h"
 
 namespace qorv::HeadMoves {
@@ -205,7 +206,7 @@ Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) 
         co_return reportBlocked(store, failed);
     if (failed.again && FilesInTheWay::offerToDelete(store, *project, failed.title, failed.problem, failed.again)) co_return;
     const bool areStrangers = Git::says(failed.problem.text, Git::Said::noCommonCommit);
-    store.showError(failed.title, failed.problem, areStrangers ? Activity::advice(failed.problem) : std::nullopt);
+    store.showError(failed.title, failed.problem, areStrangers ? advice(failed.problem) : std::nullopt);
 }
 
 }  // namespace qorv::HeadMoves

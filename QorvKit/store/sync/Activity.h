@@ -5,7 +5,7 @@
 //                   [&store](std::shared_ptr<Project> kept) -> Task<> {
 //         const auto fetched = co_await Activity::attempt([repo = kept->url] { return Git::fetchAll(repo); });
 //         if (!fetched)
-//             co_return store.showError(say("Could not fetch", "无法获取"), *fetched.problem, Activity::advice(*fetched.problem));
+//             co_return store.showError(say("Could not fetch", "无法获取"), *fetched.problem, advice(*fetched.problem));
 //         store.showToast(say("Fetched", "已获取"));
 //     });
 //
@@ -104,9 +104,6 @@ Task<Ended<std::invoke_result_t<F&>>> change(Project& project, F engine) {
 
 void refresh(Project&);                                      // after anything that Git may have changed
 QString noLongerWaiting(const Location& repo);               // for a host where a command goes on that was called off
-
-// What the user can do about a failed login.
-std::optional<QString> advice(const Error&);
 
 }  // namespace Activity
 }  // namespace qorv

@@ -11,6 +11,7 @@
 #include "store/AppStore.h"
 #include "store/branches/RemotesEditor.h"
 #include "store/sync/Activity.h"
+#include "store/sync/Advice.h"
 
 namespace qorv::Fetching {
 
@@ -46,14 +47,14 @@ void fetch(AppStore& store, Project& project) {
         const double begun = awakeAndAsleep();
         const auto fetched = co_await Activity::attempt([repo = kept->url] { return fetchAndCount(repo); });
         if (!fetched)
-            co_return store.showError(say("Fetch failed", "获取失败"), *fetched.problem, Activity::advice(*fetched.problem));
+            co_return store.showError(say("Fetch failed", "获取失败"), *fetched.problem, advice(*fetched.problem));
         if (fetched->fromNowhere)
             co_return RemotesEditor::offer(store, say("This repository has no remote to fetch from", "这个仓库没有可获取的远程"));
         kept->work->fetchedAt = begun;
         const QString names = fetched->missing.join(say(", ", "、"));
         if (fetched->problem)        // whatever the others had, the branch may lack commits
             co_return store.showError(fill(say("Nothing could be fetched from %1", "无法从 %1 获取"), names), *fetched->problem,
-                                      Activity::advice(*fetched->problem));
+                                      advice(*fetched->problem));
         const QString missing = names.isEmpty() ? QString() : fill(say(" · nothing came from %1", " · 未能从 %1 获取"), names);
         const QString news = !fetched->toPull       ? say("Fetched", "已获取")
                              : *fetched->toPull > 0 ? fill(say("Fetched · ↓%1 to pull", "已获取 · 有 %1 个提交可拉取"), *fetched->toPull)

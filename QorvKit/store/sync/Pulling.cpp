@@ -16,6 +16,7 @@
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"
 #include "store/sync/Activity.h"
+#include "store/sync/Advice.h"
 
 namespace qorv::Pulling {
 
@@ -128,7 +129,7 @@ Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pul
     }
     const auto again = [&store, project, pulled] { pull(store, *project, pulled.strategy, pulled.autostash); };
     if (FilesInTheWay::offerToDelete(store, *project, say("Pull failed", "拉取失败"), problem, again)) co_return;
-    store.showError(say("Pull failed", "拉取失败"), problem, Activity::advice(problem));
+    store.showError(say("Pull failed", "拉取失败"), problem, advice(problem));
 }
 
 // As after its pull request was merged; or it has never been there, as in a clone of an empty repository.
@@ -148,7 +149,7 @@ void findUpstream(AppStore& store, Project& project, const QString& branch, cons
             return tracking && Git::resolveCommit(*tracking, repo);
         });
         if (!isFound)
-            co_return store.showError(say("Pull failed", "拉取失败"), *isFound.problem, Activity::advice(*isFound.problem));
+            co_return store.showError(say("Pull failed", "拉取失败"), *isFound.problem, advice(*isFound.problem));
         if (!*isFound && kept->status.peek().isInitial) {
             co_return store.showToast(
                 fill(say("No remote has a branch “%1” to begin with", "远程没有可以作为起点的分支“%1”"), branch),
@@ -192,7 +193,7 @@ void pull(AppStore& store, Project& project, PullStrategy strategy, bool autosta
         const auto fetched =
             co_await Activity::attempt([branch = wanted.branch, repo = kept->url] { return Git::fetchUpstream(branch, repo); });
         if (!fetched)
-            co_return store.showError(say("Pull failed", "拉取失败"), *fetched.problem, Activity::advice(*fetched.problem));
+            co_return store.showError(say("Pull failed", "拉取失败"), *fetched.problem, advice(*fetched.problem));
         if (!*fetched) co_return tellMissing(store, kept, wanted.upstream);
         const auto joined = co_await Activity::change(*kept, [wanted, repo = kept->url] {
             return Git::joinUpstream(wanted.branch, wanted.strategy, wanted.autostash, repo);
@@ -244,7 +245,7 @@ void updateBranch(AppStore& store, Project& project, const GitRef& ref) {
             co_await Activity::attempt([branch = ref.shortName, repo = kept->url] { return Git::updateBranch(branch, repo); });
         if (update) co_return reportUpdate(store, *kept, ref, *update);
         if (Git::says(update.problem->text, Git::Said::refMissingThere)) co_return tellMissing(store, kept, *ref.upstream);
-        store.showError(say("Update failed", "更新失败"), *update.problem, Activity::advice(*update.problem));
+        store.showError(say("Update failed", "更新失败"), *update.problem, advice(*update.problem));
     });
 }
 

@@ -13,6 +13,7 @@
 #include "store/branches/RemotesEditor.h"
 #include "store/committing/Committing.h"
 #include "store/sync/Activity.h"
+#include "store/sync/Advice.h"
 #include "store/sync/Outgoing.h"
 #include "store/sync/RemoteIsAhead.h"
 
@@ -79,7 +80,7 @@ void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& w
         const bool isAhead = plan.target->isBranch() && Git::isRejectedPush(pushed.problem->text);
         if (isAhead && wish.isCheckedOut) co_return RemoteIsAhead::reportRejection(store, *kept, plan, *pushed.problem);
         store.showError(say("Push failed", "推送失败"), *pushed.problem,
-                        isAhead ? std::optional(updateFirst(plan)) : Activity::advice(*pushed.problem));
+                        isAhead ? std::optional(updateFirst(plan)) : advice(*pushed.problem));
     });
 }
 
@@ -232,7 +233,7 @@ void fetchFirst(AppStore& store, Project& project, Wish wish) {
     Activity::run(store, project, title, Activity::Stop::offered, [&store, wish](std::shared_ptr<Project> kept) -> Task<> {
         const auto fetched = co_await Activity::attempt([wish, repo = kept->url] { Git::fetchUpstream(wish.branch, repo); });
         if (!fetched)
-            co_return store.showError(say("Push failed", "推送失败"), *fetched.problem, Activity::advice(*fetched.problem));
+            co_return store.showError(say("Push failed", "推送失败"), *fetched.problem, advice(*fetched.problem));
         begin(store, *kept, wish);
     });
 }

@@ -10,6 +10,7 @@
 #include "store/AppStore.h"
 #include "store/rewriting/Merging.h"
 #include "store/sync/Activity.h"
+#include "store/sync/Advice.h"
 #include "store/sync/Outgoing.h"
 #include "store/sync/Pulling.h"
 #include "store/sync/Pushing.h"
@@ -40,7 +41,7 @@ void followAndPull(AppStore& store, Project& project, const PushPlan& plan) {
         const auto follows =
             co_await Activity::attempt([plan, repo = kept->url] { Git::followRemoteBranch(plan.branch, placeOf(plan), repo); });
         if (!follows)
-            co_return store.showError(say("Pull failed", "拉取失败"), *follows.problem, Activity::advice(*follows.problem));
+            co_return store.showError(say("Pull failed", "拉取失败"), *follows.problem, advice(*follows.problem));
         afterwards(store, kept, [&store](Project& project) { Pulling::pull(store, project); });
     });
 }
@@ -52,7 +53,7 @@ void fetchAndMerge(AppStore& store, Project& project, const PushPlan& plan) {
         const auto fetched =
             co_await Activity::attempt([plan, repo = kept->url] { return Git::fetchBranch(placeOf(plan), repo); });
         if (!fetched)
-            co_return store.showError(say("Fetch failed", "获取失败"), *fetched.problem, Activity::advice(*fetched.problem));
+            co_return store.showError(say("Fetch failed", "获取失败"), *fetched.problem, advice(*fetched.problem));
         const Merging::Target theirs{*fetched, plan.targetName()};
         afterwards(store, kept, [&store, theirs](Project& project) { Merging::merge(store, project, theirs); });
     });
@@ -87,7 +88,7 @@ void reportForce(AppStore& store, const PushPlan& plan, const Error& problem) {
                                          "%1 在上次获取后又有了新提交，所以没有覆盖任何内容。请先获取，看看新来的提交，再决定。"),
                                      plan.targetName());
     store.showError(say("Force push failed", "强制推送失败"), problem,
-                    hasMovedOn(problem) ? std::optional(explanation) : Activity::advice(problem));
+                    hasMovedOn(problem) ? std::optional(explanation) : advice(problem));
 }
 
 // Gives the remote branch its old commits back, unless somebody has pushed since.

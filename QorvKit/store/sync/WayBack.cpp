@@ -7,6 +7,7 @@
 #include "store/AppStore.h"
 #include "store/Undo.h"
 #include "store/sync/Activity.h"
+#include "store/sync/Advice.h"
 
 namespace qorv::Activity {
 
