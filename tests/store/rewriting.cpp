@@ -4,6 +4,7 @@
 #include "git/branches/History.h"
 #include "git/rewriting/HeadMove.h"
 #include "git/stashes/Stash.h"
+#include "model/CommitLog.h"
 #include "store/rewriting/Dropping.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"
@@ -352,6 +353,8 @@ TEST_F(Rewriting, OffersWhatFitsTheChosenCommits) {
     EXPECT_EQ(items("Own", {"Side", "Top"}), (QStringList{"Revert Commit", "Drop Commit…"}));
     EXPECT_EQ(items("Own", {"Own", "Side", "Top"}), (QStringList{"Cherry-Pick 2 Commits", "Revert 1 Commits"}));
     EXPECT_EQ(items("First", {}), (QStringList{"Revert Commit", "Reset main to Here…"}));
+    project->log.selectedAll.set({find("Own").hash, "gone from the branch since"});
+    EXPECT_TRUE(offered(RevisionMenus::commitMenu(*store, *project, find("Own"), project->log)).contains("Revert Commit"));
 
     const auto ofRef = [&](GitRef ref) {
         return offered(RevisionMenus::refItems(*store, *project, ref, {{"origin", "https://github.com/a/b"}}));

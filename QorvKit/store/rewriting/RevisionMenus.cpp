@@ -167,7 +167,8 @@ void addRewriting(Items& items, const RepoStatus& status, const Commit& clicked,
 
 QList<Commit> chosenCommits(const Commit& clicked, const QSet<QString>& selection, const QList<Commit>& listed) {
     if (selection.size() < 2 || !selection.contains(clicked.hash)) return {clicked};
-    return only(listed, [&](const Commit& commit) { return selection.contains(commit.hash); });
+    const auto chosen = only(listed, [&](const Commit& commit) { return selection.contains(commit.hash); });
+    return chosen.isEmpty() ? QList{clicked} : chosen;           // the others have left the branch since
 }
 
 Menu commitMenu(AppStore& store, Project& project, const Commit& clicked, const QList<Commit>& chosen,
