@@ -229,6 +229,19 @@ TEST_F(Stashes, TellWhoseChangesTheyHaveTaken) {
     }
 }
 
+// Else its files would seem to have been new, and somebody's text is joined with nothing: all of it stood there twice.
+TEST_F(Stashes, AreReadWholeWhileAnotherGitTakesThemBack) {
+    const test::Repository repo;
+    repo.git({"config", "filter.up.clean", "tr A-Z a-z"});
+    repo.git({"config", "filter.up.smudge", "tr a-z A-Z"});
+    repo.write(".gitattributes", "* filter=up");
+    repo.commit("first", "a", "A\n");
+    repo.write("a", "B\n");
+    repo.git({"stash"});
+    repo.git({"config", "filter.up.clean", "git stash drop --quiet; tr A-Z a-z"});
+    EXPECT_EQ(Git::beforeStash("a", "B\n", "A\n", repo.location()), "A\n");
+}
+
 TEST_F(Stashes, KnowTheirBranch) {
     struct Case {
         QString message;

@@ -209,10 +209,11 @@ static bool mayHaveStashes(const Location& repo) {
     return repo.isRemote() || files::exists(stashLog(Location::folder(gitFolder(repo.path()))).path());
 }
 
-// Those before the latest one. Scripts that call each other stash one after another.
-static QStringList earlierStashes(const Location& repo) {
+// By their hashes, since another Git may take one back while it is looked into. Scripts that call each other stash one after
+// another.
+static QStringList latestStashes(const Location& repo) {
     const QByteArray latest = runData({"stash", "list", "--format=%H", "--max-count=3"}, repo);
-    return QString::fromLatin1(latest).split('\n', Qt::SkipEmptyParts).mid(1);
+    return QString::fromLatin1(latest).split('\n', Qt::SkipEmptyParts);
 }
 
 std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const std::optional<QByteArray>& now,
@@ -234,12 +235,14 @@ std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was
         return first.exists() ? runData({"cat-file", "--filters", stash + "^1:" + path}, repo) : QByteArray();
     };
     try {
-        const auto [stashed, staged] = readBlobs({"refs/stash", path}, {":0", path}, repo, limit);
+        const QStringList stashes = latestStashes(repo);
+        if (stashes.isEmpty()) return {};
+        const auto [stashed, staged] = readBlobs({stashes.first(), path}, {":0", path}, repo, limit);
         if ((!stashed.exists() && now) || !isKept(staged, now)) return {};
-        auto found = before("refs/stash", stashed);
-        if (found) return found;
-        for (const QString& stash : earlierStashes(repo))
-            if ((found = before(stash, readBlob(stash, path, repo, limit)))) return found;
+        auto found = before(stashes.first(), stashed);
+        for (const QString& stash : stashes.mid(1))
+            if (!found) found = before(stash, readBlob(stash, path, repo, limit));
+        return found;
     } catch (const Error&) {                       // a filter has failed, or the host
     }
     return {};
