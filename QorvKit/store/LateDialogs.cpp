@@ -76,7 +76,7 @@ void LateDialogs::present(DialogRequest request) {
     Errand errand = Errand::current();
     errand.matter.place = placeOf(errand);
     outdate(errand, request.title);
-    auto typed = request.input ? latestTypedAhead(store, errand) : nullptr;
+    auto typed = request.input ? typedAheadFor(store, errand) : nullptr;
     const auto text = typed ? answeredAhead(typed, *request.input) : std::nullopt;
     if (text) {
         const auto kept = store.shared_from_this();

@@ -25,11 +25,14 @@ class DialogAhead : public QObject {
         keys.keepsRest = true;
         follow(window->focusWidget() ? window->focusWidget() : window.data());
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { follow(now); });
+        onMain([self = QPointer(this)] { if (self) self->begun = seconds(); });
     }
 
-    // The errand of the awaited dialog is as old as this, or newer. A dialog of an older one is another question.
+    // The errand of the awaited dialog has begun in the same turn as this. Any other dialog is another question, as of a push
+    // that wants a password meanwhile.
     bool waitsFor(const AppStore& other, const Errand& errand) const {
-        return !hasCome && store.lock().get() == &other && errand.askedAt() >= since;
+        const double asked = errand.askedAt();
+        return !hasCome && store.lock().get() == &other && asked >= since && (!begun || asked <= *begun);
     }
 
     std::optional<QString> answer(const DialogRequest::Input& input) {
@@ -97,6 +100,7 @@ class DialogAhead : public QObject {
     QPointer<Window> window;
     const QPointer<QWidget> origin;                // had the keyboard when the dialog was asked for
     const double since = seconds();
+    std::optional<double> begun;                   // when the event loop went on
     KeysAhead keys;
     Timer tooLate;
     Listening closing;
@@ -114,18 +118,20 @@ struct Waiting {
 
 }  // namespace
 
-static std::weak_ptr<Waiting> latest;
+static std::vector<std::weak_ptr<Waiting>> allWaiting;
 
 std::shared_ptr<void> typedAhead(AppStore& store) {
     if (!store.window) return {};
     const auto waiting = std::make_shared<Waiting>(new DialogAhead(store));
-    latest = waiting;
+    std::erase_if(allWaiting, [](const auto& other) { return other.expired(); });
+    allWaiting.push_back(waiting);
     return waiting;
 }
 
-std::shared_ptr<void> latestTypedAhead(const AppStore& store, const Errand& errand) {
-    const auto waiting = latest.lock();
-    return waiting && waiting->ahead && waiting->ahead->waitsFor(store, errand) ? waiting : nullptr;
+std::shared_ptr<void> typedAheadFor(const AppStore& store, const Errand& errand) {
+    for (const auto& one : allWaiting)
+        if (const auto waiting = one.lock(); waiting && waiting->ahead && waiting->ahead->waitsFor(store, errand)) return waiting;
+    return nullptr;
 }
 
 std::optional<QString> answeredAhead(const std::shared_ptr<void>& typed, const DialogRequest::Input& input) {

@@ -21,7 +21,7 @@ class Errand;
 // Keeps keys until a field of the dialog takes them. When the last copy goes and no dialog has come, they are forgotten.
 std::shared_ptr<void> typedAhead(AppStore&);
 // The one that waits for the dialog of this errand; none: no keys are kept.
-std::shared_ptr<void> latestTypedAhead(const AppStore&, const Errand&);
+std::shared_ptr<void> typedAheadFor(const AppStore&, const Errand&);
 // Takes the text with which the dialog was answered. None: it was not, or not in its first field alone.
 std::optional<QString> answeredAhead(const std::shared_ptr<void>& typed, const DialogRequest::Input&);
 

@@ -135,19 +135,24 @@ TEST_F(Dialogs, GoLikeAnyPopupWhenSomebodyTypesBehindThem) {
 // Two are asked for one after the other, and each takes a moment to come.
 TEST_F(Dialogs, TakeWhatWasTypedForThemselves) {
     begin();
-    const auto ask = [this](const char* title, std::shared_ptr<void>& typed) {
+    const auto ask = [this](const char* title, std::shared_ptr<void>& typed, const Errand& errand) {
+        const ErrandScope whose(errand);
         store->presentDialog(
             {.symbol = "folder", .title = title, .confirmTitle = "OK", .input = DialogRequest::Input{.placeholder = title}});
         typed.reset();
     };
     auto forFirst = typedAhead(*store);
+    const Errand first;
     robot::type(window.get(), "one");
     auto forSecond = typedAhead(*store);
+    const Errand second;
     robot::type(window.get(), "tw");
     robot::compose({}, "o");                       // an input method
-    ask("First", forFirst);
+    ask("First", forFirst, first);
     EXPECT_TRUE(test::waitFor([&] { return focusedText() == "one"; }));
-    ask("Second", forSecond);
+    ask("Second", forSecond, second);
+    store->answerDialog(true);
+    store->lateDialogs->openNext();
     EXPECT_TRUE(test::waitFor([&] { return has("Second") && focusedText() == "two"; }));
 }
 
@@ -188,6 +193,27 @@ TEST_F(Dialogs, AreAnsweredBeforeTheyCome) {
         EXPECT_EQ(keysBehind, 2) << when;
         EXPECT_EQ(focusName(window.get()), "list") << when;
     }
+}
+
+// As a push that wants a password, while Git still lists the branches for a new one.
+TEST_F(Dialogs, TakeNoAnswerToAnotherQuestion) {
+    begin();
+    auto typed = typedAhead(*store);
+    const Errand branch;
+    robot::type(window.get(), "side");
+    press("↩");
+    {
+        const ErrandScope push{Errand()};
+        present({.title = "Log in", .input = DialogRequest::Input{.isHidden = true}});
+    }
+    EXPECT_EQ(focusedText(), "");
+    press("⎋");
+    EXPECT_EQ(told, QStringList("cancelled"));
+    const ErrandScope asked(branch);
+    DialogRequest request{.title = "Name", .confirmTitle = "OK", .input = DialogRequest::Input{}};
+    request.onConfirm = [this](const DialogRequest::Answer& answer) { told << answer.text; };
+    store->presentDialog(request);
+    EXPECT_EQ(told, QStringList({"cancelled", "side"}));
 }
 
 // The name stays in the field, and whoever types on keeps the keyboard.
