@@ -20,7 +20,7 @@ void TextHistories::keep(const std::shared_ptr<EditorSession>& left) {
     auto steps = left->history();
     if (!steps) return;
     all.removeIf(isOf(left->root, left->path));
-    all.append({left->root, left->path, std::move(*steps), left->holdsOnlyCopy() ? left : nullptr, left->disk.bytes});
+    all.append({left->root, left->path, std::move(*steps), left->holdsOnlyCopy() ? left : nullptr});
     if (all.size() <= most) return;
     const auto oldest = std::ranges::find(all, nullptr, &History::session);
     if (oldest != all.end()) all.erase(oldest);
@@ -39,14 +39,9 @@ void TextHistories::fileMoved(const Location& root, const QString& from, const Q
     }
 }
 
-void TextHistories::forgetContents(const std::function<bool(const Location& root)>& isMeant) {
-    for (History& history : all)
-        if (isMeant(history.root)) history.contents.clear();
-}
-
-const TextHistories::History* TextHistories::find(const Location& root, const QString& path) const {
+std::optional<QStringList> TextHistories::lines(const Location& root, const QString& path) const {
     const auto found = std::ranges::find_if(all, isOf(root, path));
-    return found == all.end() ? nullptr : &*found;
+    return found == all.end() ? std::nullopt : std::optional(found->steps.lines);
 }
 
 QStringList TextHistories::files(const Location& root) const {

@@ -5,7 +5,6 @@
 
 #include "editing/EditorSession.h"
 
-#include <functional>
 #include <memory>
 #include <optional>
 
@@ -18,15 +17,13 @@ class TextHistories {
         QString path;
         EditorSession::History steps;
         std::shared_ptr<EditorSession> session;    // where only undo brings back what was typed
-        QByteArray contents;                       // of the file; empty after Git has worked there for this program
     };
     void keep(const std::shared_ptr<EditorSession>& left);     // nothing where there is nothing to undo
     void add(const TextHistories& others) { all += others.all; }
     std::optional<History> take(const Location& root, const QString& path);
     void fileMoved(const Location& root, const QString& from, const QString& to);          // or a folder
 
-    void forgetContents(const std::function<bool(const Location& root)>& isMeant);
-    const History* find(const Location& root, const QString& path) const;
+    std::optional<QStringList> lines(const Location& root, const QString& path) const;     // as it was left
     QStringList files(const Location& root) const;
 
    private:

@@ -4,6 +4,7 @@
 #include "diff/splice.h"
 #include "editing/TextJoin.h"
 #include "git/files/Moving.h"
+#include "model/LatelyTyped.h"
 #include "model/RepositoryWork.h"
 #include "model/TextWrite.h"
 #include "model/TypedText.h"
@@ -248,13 +249,13 @@ std::optional<QStringList> TypedText::lastText(const Location& root, const QStri
     const auto& left = UnsavedTexts::all().left;
     const auto waiting = std::ranges::find_if(left, [&](const auto& text) { return text->isOf(root, path); });
     if (waiting != left.end()) return (*waiting)->lines();
-    const auto* saved = histories.find(root, path);
-    return saved ? std::optional(saved->steps.lines) : std::nullopt;
+    return histories.lines(root, path);
 }
 
-std::optional<QByteArray> TypedText::leftLately(const Location& root, const QString& path) const {
-    const auto* saved = appActive() && seconds() - lastChange < longestPause ? histories.find(root, path) : nullptr;
-    return saved && !saved->contents.isEmpty() ? std::optional(saved->contents) : std::nullopt;
+std::optional<QByteArray> TypedText::typedLately(const Location& root, const QString& path) const {
+    const auto saved = LatelyTyped::find(root, path);
+    const bool isPause = saved && appActive() && seconds() - std::max(lastChange, saved->time) < longestPause;
+    return isPause ? std::optional(saved->contents) : std::nullopt;
 }
 
 // Of those that were left saved, only what undo needs was kept.

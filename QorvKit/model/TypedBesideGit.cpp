@@ -2,6 +2,7 @@
 // more where Git has written over it.
 
 #include "model/AfterGit.h"
+#include "model/LatelyTyped.h"
 #include "model/TextWrite.h"
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
@@ -38,6 +39,7 @@ void TypedText::awaitStashed(const std::optional<QByteArray>& before) {
 void TypedText::markWritten(const std::shared_ptr<EditorSession>& text, TextWrite& write) {
     const FileDigest before = text->disk;
     text->markSaved(write.outcome().digest, write.version);
+    LatelyTyped::note(*text);
     if (write.isBesideGit()) awaitGit(text, before);
     else if (!besideGit.contains(text)) text->earlier.clear();
 }

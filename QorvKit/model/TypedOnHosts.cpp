@@ -2,6 +2,7 @@
 
 #include "git/comparing/SideBytes.h"
 #include "git/stashes/Stash.h"
+#include "model/LatelyTyped.h"
 #include "model/RepositoryWork.h"
 #include "model/TextWrite.h"
 #include "model/TypedText.h"
@@ -29,6 +30,7 @@ void TypedText::send(const std::shared_ptr<EditorSession>& text, TextWrite& writ
         if (answer.kind == HostFiles::WriteOutcome::Kind::written) {
             text->confirmed = digest;
             text->waitsForHost = false;
+            LatelyTyped::note(*text);
             if (!mustWait(*text)) text->hasGitWorked = false;
             if (text == session) {
                 isAskedOfHost = false;

@@ -2,6 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "git/comparing/SideBytes.h"
+#include "model/LatelyTyped.h"
 #include "model/RepositoryWork.h"
 #include "model/TextWrite.h"
 #include "model/UnsavedTexts.h"
@@ -37,7 +38,7 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
         const auto isIts = [&](const Location& root) { return RepositoryWork::of(root).get() == &still; };
         const auto isThere = [&](const auto& text) { return isIts(text->root); };
         for (const auto& text : UnsavedTexts::all().left) text->hasGitWorked |= isThere(text) && still.isStillForUs();
-        if (still.isStillForUs()) histories.forgetContents(isIts);
+        if (still.isStillForUs()) LatelyTyped::forget(isIts);
         if (!session || !isThere(session)) return;
         if (writing) finishWriting(longWait);
         session->hasGitWorked |= still.isStillForUs();

@@ -93,8 +93,8 @@ class TypedText final {
     // Somebody is in the midst of his words, and the file was last changed by him. Should its changes be stashed now, as scripts
     // do for a moment, then neither the text nor the file is touched before they are back, or he asks for it.
     bool isGoingOn() const;
-    // What a file held that was left saved, if he has typed since or a moment before.
-    std::optional<QByteArray> leftLately(const Location& root, const QString& path) const;
+    // What a file held when somebody had typed into it, in any window, if he has not paused for long since.
+    std::optional<QByteArray> typedLately(const Location& root, const QString& path) const;
     bool isBeingWritten() const { return writing != nullptr; }             // to the disk; the viewer is told of its end
     void fileIsThere();                            // as it was: a save that has missed it is made up for
     void askHostAgain();                           // one that was away; one that has refused the text would only refuse it again

@@ -137,7 +137,7 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
     const EditLimits limits = EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()));
     const auto savedBefore = editor ? std::optional(editor->savedVersion) : std::nullopt;
     const auto typedInto = !isOther && typed->isGoingOn() ? std::optional(editor->disk.bytes) : std::nullopt;
-    const auto left = isOther ? typed->leftLately(next.root, next.path) : std::nullopt;
+    const auto left = isOther ? typed->typedLately(next.root, next.path) : std::nullopt;
     loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition = keepPosition || isMoved,
                                         typedIn = editor, savedBefore, typedInto, left]() -> Task<> {
         const bool isExpected = shouldBeOnDisk(next) || isToBeEdited();

@@ -286,6 +286,14 @@ TEST_P(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
         {"typed on before it", [&] { type("and ", 0); repo.git({"stash"}); look(); }},
         {"in a pause", [&] { repo.git({"stash"}); look(); type("and ", 0); }},
         {"in a file that is left meanwhile", [&] { type("and ", 0); repo.git({"stash"}); show(change("b.txt")); }},
+        {"in a window that opens meanwhile", [&] {
+        viewer->close();
+        startViewer();
+        repo.git({"stash"});
+        show(change("a.txt"));
+        viewer->focus();
+        type("and ", 0);
+    }},
         {"in a file that is opened again meanwhile", [&] {
         show(change("b.txt"));
         repo.git({"stash"});

@@ -1,0 +1,25 @@
+// What was last typed into files and saved, in any window. Should somebody open one of them again while a script has stashed its
+// changes for a moment, he goes on in that text. Main thread only.
+
+#pragma once
+
+#include "editing/EditorSession.h"
+
+#include <functional>
+#include <optional>
+
+namespace qorv {
+
+struct LatelyTyped {
+    Location root;
+    QString path;
+    QByteArray contents;                           // of the file
+    double time = 0;                               // when they were saved, in `seconds()`
+
+    static void note(const EditorSession& saved);
+    static std::optional<LatelyTyped> find(const Location& root, const QString& path);
+    // Git has worked there for this program: what it has stashed stays so.
+    static void forget(const std::function<bool(const Location& root)>& isMeant);
+};
+
+}  // namespace qorv
