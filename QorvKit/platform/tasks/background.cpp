@@ -150,6 +150,7 @@ void freeSharedOnWorker(std::shared_ptr<void> old) {
 }
 
 bool endWork(std::chrono::milliseconds most) {
+    stopAll();                                     // or a Git that reads would go on without us
     const auto limit = std::chrono::steady_clock::now() + most;
     const bool hasEnded = workers(Lane::Work).end(limit);
     return workers(Lane::Quiet).end(limit) && hasEnded;

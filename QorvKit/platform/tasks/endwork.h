@@ -7,6 +7,7 @@
 
 namespace qorv {
 
-bool endWork(std::chrono::milliseconds most);      // nothing begins any more; false: something still runs after that time
+// What can be stopped is, and nothing begins any more. False: something still runs after that time.
+bool endWork(std::chrono::milliseconds most);
 
 }  // namespace qorv

@@ -8,11 +8,17 @@ namespace {
 using Flag = std::shared_ptr<std::atomic<bool>>;
 thread_local Flag current, whole;                  // the second one while a part runs
 thread_local int shields = 0;
+std::atomic<bool> allStop = false;
 
 bool isSet(const Flag& flag) { return flag && flag->load(std::memory_order_relaxed); }
 }  // namespace
 
-bool stopRequested() { return shields == 0 && (isSet(current) || isSet(whole)); }
+bool stopRequested() {
+    const bool canStop = shields == 0 && (current || whole);
+    return canStop && (allStop.load(std::memory_order_relaxed) || isSet(current) || isSet(whole));
+}
+
+void stopAll() { allStop = true; }
 
 void checkStop() {
     if (stopRequested()) throw Cancelled{};

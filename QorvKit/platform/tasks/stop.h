@@ -11,6 +11,7 @@ namespace qorv {
 
 bool stopRequested();                              // always false outside a worker and under a Shield
 void checkStop();                                  // throws Cancelled
+void stopAll();                                    // the program ends: whatever can be stopped is, in every worker
 
 // No stop is seen while it lives: for clean-up, and for commands that are changing a working tree.
 struct Shield {
