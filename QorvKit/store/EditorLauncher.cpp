@@ -1,6 +1,7 @@
 #include "store/EditorLauncher.h"
 
 #include "canvas/CodeScrollContainer.h"
+#include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
 #include "platform/files/files.h"
@@ -66,6 +67,7 @@ QString problemOf(const QString& program, const process::Exit& exit, const QByte
 void launch(AppStore& store, const ExternalEditor& editor, const std::optional<QStringList>& words, const QString& folder,
             Opened opened) {
     if (!words) return showFailure(store, editor.name, editor.command, opened);
+    store.viewer->typed->userLeft();
     const auto tell = [&store, editor, opened](const QString& problem) { showFailure(store, editor.name, problem, opened); };
     const std::function<void(QString)> report = weakly(store.shared_from_this(), tell);
     spawn(store.weak_from_this(), [words, folder, report]() -> Task<> {

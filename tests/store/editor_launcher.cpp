@@ -1,8 +1,11 @@
 #include "store/EditorLauncher.h"
 
+#include "canvas/CodeScrollContainer.h"
 #include "platform/tasks/tasks.h"
 #include "settings/ToolSettings.h"
 #include "store/AppStore.h"
+#include "store/Viewing.h"
+#include "store/changes_fixture.h"
 #include "support/application.h"
 #include "support/folder.h"
 
@@ -33,6 +36,8 @@ struct Launching : testing::Test {
         return test::waitFor([&] { return store->dialog.peek().has_value(); });
     }
 };
+
+struct LaunchingFromAText : test::ChangesTest {};
 
 TEST_F(Launching, OpensAFileWhateverItIsCalled) {
     chooseScript();
@@ -79,6 +84,26 @@ TEST_F(Launching, AsksForAnEditorOnceAndGoesOn) {
     EditorLauncher::openFile(*store, folder.location(), "a", {});
     ASSERT_TRUE(waitForDialog());                  // the choice, or at once the command where nothing is installed
     EXPECT_EQ(store->dialog.peek()->confirmTitle, "Open");
+}
+
+// The window is left only once the editor shows its own, and by then it has read the file.
+TEST_F(LaunchingFromAText, HandsOverWhatWasTypedAMomentAgo) {
+    CodeScrollContainer container;
+    container.resize(800, 600);
+    open({{"a", "1\n"}}, {{"a", "one\n"}});
+    store->viewer->attach(container);
+    Viewing::openFile(*store, "a", *project);
+    settle();
+    container.canvas->placeCaret(0, 3);
+    EditorSession& editor = *store->viewer->editor;
+    editor.change(0, [&] {
+        return QList{editor.edit({{0, 3}, {0, 3}, " and two"}, EditorSession::Kind::typing, *editor.selection)};
+    });
+    Settings::shared().tools.editor.set(ExternalEditor{"Mine", "cp {file} '" + repository.path("read") + "'"});
+    EditorLauncher::openShownFile(*store);
+    ASSERT_TRUE(test::waitFor([&] { return repository.has("read") && !repository.read("read").isEmpty(); }));
+    EXPECT_EQ(repository.read("read"), "one and two\n");
+    Settings::shared().tools.editor.set({});
 }
 
 }  // namespace
