@@ -6,6 +6,7 @@
 
 #include "diff/Hunk.h"
 
+#include <QByteArrayView>
 #include <QStringList>
 
 #include <optional>
@@ -20,18 +21,21 @@ class TextVersions {
     // in common.
     const std::optional<QList<Hunk>>& changes() const { return found; }
     bool saysTheSame(const Hunk&) const;
-    qsizetype difference() const;                  // how many characters have come or gone
 
     // Where a place of the first version lies in the second: behind the same character. If that is gone, behind what has replaced
     // it.
     LinePosition follow(LinePosition place) const;
 
    private:
+    friend qsizetype differenceBetween(QByteArrayView before, QByteArrayView after);
     QList<Hunk> apart(const struct CommonElements&, const Hunk& within) const;
     LinePosition followInside(const Hunk&, LinePosition place) const;
 
     const QStringList &before, &after;
     std::optional<QList<Hunk>> found;
 };
+
+// How many characters have come or gone. Quick in long texts that differ in one place.
+qsizetype differenceBetween(QByteArrayView before, QByteArrayView after);
 
 }  // namespace qorv

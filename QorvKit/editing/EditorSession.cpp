@@ -488,9 +488,7 @@ void EditorSession::revertToConfirmed() {
 
 bool EditorSession::wasSetBack(const QByteArray& bytes) {
     if (earlier.isEmpty() || bytes == disk.bytes) return false;
-    const auto lines = [](const QByteArray& text) { return QString::fromUtf8(text).split(u'\n'); };
-    const QStringList now = lines(bytes);
-    const auto difference = [&](const FileDigest& version) { return TextVersions(lines(version.bytes), now).difference(); };
+    const auto difference = [&](const FileDigest& version) { return differenceBetween(version.bytes, bytes); };
     const auto nearest = std::ranges::min_element(earlier, {}, difference);
     if (difference(*nearest) >= difference(disk)) return false;
     setBack(FileDigest(*nearest));
