@@ -127,6 +127,7 @@ void TypedText::takeOver(TypedText& other) {
 void TypedText::leave(Leaving how) {
     const bool isLate = writing && finishWriting(shortWait) == Written::Late;
     writing.reset();
+    if (how == Leaving::File) stashed.reset();
     if (session) {
         viewer.finishComposition();
         if (session->isDirty() && (isLate || mustWait(*session))) UnsavedTexts::all().leave(session);

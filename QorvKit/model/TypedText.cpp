@@ -104,7 +104,7 @@ void TypedText::saveSoon() {
 TextState TypedText::save() {
     TextState state = saveWithin(longWait);
     if (state == TextState::refused && beforeStash) {      // who asks wants in the file what he sees
-        session->disk = FileDigest::of(*beforeStash, false);
+        stashed = std::exchange(session->disk, FileDigest::of(*beforeStash, false));
         state = saveWithin(longWait);
     }
     isAskedOfHost = state == TextState::onItsWay;
@@ -218,6 +218,7 @@ TypedText::Written TypedText::finishLocally(TextWrite& write) {
     }
     switch (result.state) {
         case files::InPlace::Written:
+            stashed.reset();
             markWritten(session, write);
             session->hasGitWorked = false;
             timesStashed = 0;
@@ -232,6 +233,7 @@ TypedText::Written TypedText::finishLocally(TextWrite& write) {
                 saveSoon();
                 return Written::No;
             }
+            if (stashed && stashed->bytes == result.onDisk) session->disk = *stashed;      // it has just come back
             const auto onDisk = result.info.size > write.limit
                                     ? SideBytes{SideBytes::State::tooLarge}
                                     : SideBytes{SideBytes::State::read, result.onDisk, result.info.size};

@@ -168,6 +168,7 @@ class TypedText final {
     int refusals = 0;                              // by hosts; grows
     bool meetsHalfAText = false;                   // the last save has: another program was just writing the file
     std::optional<QByteArray> beforeStash;         // or has stashed its changes: what it was before them
+    std::optional<FileDigest> stashed;             // what may come back while a text is saved in its place, as somebody has asked
     int timesStashed = 0;                          // that a save has met this since the last one that wrote
     bool isFileAway = false;                       // the last save found none, as when its disk or folder was away
     bool isAskedOfHost = false;                    // the text on its way was saved by hand, and is to be written even so

@@ -614,6 +614,27 @@ TEST_F(SavingInTheMidstOfAStash, LeavesTheTextAloneWhileGitSetsFilesBack) {
     EXPECT_EQ(toasts, QStringList());
 }
 
+// The changes come back after it was asked whether they are in a stash, and before the file is written: here by the filter that
+// Git runs for the answer.
+TEST_F(Saving, DoublesNothingWhereChangesComeBackWhileItIsAsked) {
+    repo.git({"config", "filter.up.clean", "tr A-Z a-z"});
+    repo.git({"config", "filter.up.smudge", "tr a-z A-Z"});
+    repo.write(".git/info/attributes", "a.txt filter=up\n");
+    repo.commit("first", "a.txt", "ONE\n");
+    show(change("a.txt"));
+    viewer->focus();
+    type("MY\n", 0);
+    EXPECT_TRUE(save());
+    type("AND\n", 0);
+    repo.git({"stash"});
+    repo.write(".git/go", "");
+    const QString bringsBack = "if rm .git/go 2>/dev/null; then git stash pop --quiet; fi </dev/null >&2; tr A-Z a-z";
+    repo.git({"config", "filter.up.clean", bringsBack});
+    EXPECT_TRUE(save());
+    EXPECT_FALSE(repo.has(".git/go"));
+    EXPECT_EQ(repo.read("a.txt"), "AND\nMY\nONE\n");
+}
+
 TEST_F(Saving, LeavesTakenBackWhatWasTakenBackLater) {
     repo.commit("first", "a.txt", "one\n");
     repo.commit("second", "b.txt", "b\n");
