@@ -12,8 +12,8 @@ namespace qorv::Git {
 
 using Folder = std::unique_ptr<const ScratchFolder>;
 
-struct SpareCopy {
-    ~SpareCopy() {
+struct CopiedCommits {
+    ~CopiedCommits() {
         *isUnwanted = true;
         // The last one to forget it may be a window, which has no time to delete a large file.
         runOnWorker(Lane::Work, nullptr, [folder = std::move(folder)] {});
@@ -37,7 +37,7 @@ static SpareCommits spareCommits(const QStringList& revisions, const Location& r
         runScript(save, folder, revisions, repo);
         return folder;
     });
-    const auto spare = std::make_shared<SpareCopy>();
+    const auto spare = std::make_shared<CopiedCommits>();
     spare->folder = copy.get_future();
     runOnWorker(Lane::Work, spare->isUnwanted,
                 [copy = std::move(copy), counted = std::make_unique<BackgroundCall>()]() mutable { copy(); });

@@ -13,7 +13,7 @@
 namespace qorv::Git {
 
 // The last one to forget it deletes it, also one that is still being made.
-using SpareCommits = std::shared_ptr<const struct SpareCopy>;
+using SpareCommits = std::shared_ptr<const struct CopiedCommits>;
 
 SpareCommits spareStash(const QString& hash, const Location& repo);
 SpareCommits spareOf(const QString& object, const Location& repo);           // a tag or commit, with all that no ref has
