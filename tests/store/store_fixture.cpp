@@ -5,9 +5,7 @@
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
 #include "platform/tasks/tasks.h"
-#include "settings/ChangesSettings.h"
-#include "settings/ProjectSettings.h"
-#include "settings/RegionSettings.h"
+#include "support/settings.h"
 
 namespace qorv::test {
 
@@ -19,14 +17,7 @@ StoreTest::StoreTest() {
     for (auto key : {"projects", "selectedProject", "projectGroups", "collapsedProjects", "setAsideProjects", "setAsideFolded"}) {
         preferences().remove(key);
     }
-    auto& settings = Settings::shared();
-    for (auto* visible : {&settings.regions.sidebarVisible, &settings.regions.listVisible, &settings.regions.viewerVisible})
-        visible->set(true);
-    for (auto* off : {&settings.regions.terminalVisible, &settings.changes.useStagingArea, &settings.changes.flatList,
-                      &settings.projects.projectTabs, &settings.projects.showIgnoredFiles}) {
-        off->set(false);
-    }
-    settings.regions.layout.set(WindowLayout::Preset::standard);
+    useFirstSettings();
     store = AppStore::make();
     // They go after some seconds, which a busy machine may need until a test reads them.
     static Timer toastsHeld;

@@ -10,8 +10,6 @@
 #include "model/MarkdownPanes.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
-#include "settings/ChangesSettings.h"
-#include "settings/RegionSettings.h"
 #include "settings/ViewerSettings.h"
 #include "store/AddingProjects.h"
 #include "store/AppCommand.h"
@@ -38,10 +36,7 @@ struct Kept {
 
 struct RandomViewing : UiTest {
     ViewerSettings& shown = Settings::shared().viewer;
-    RegionSettings& regions = Settings::shared().regions;
     const Kept<bool> keptText[4]{{shown.unified}, {shown.ignoreWhitespace}, {shown.foldUnchanged}, {shown.wrapLines}};
-    const Kept<bool> keptRegions[3]{{regions.sidebarVisible}, {regions.listVisible}, {regions.viewerVisible}};
-    const Kept<bool> keptStaging{Settings::shared().changes.useStagingArea};
     const Kept<QString> keptViews[2]{{shown.markdownFileView}, {shown.markdownDiffView}};
     const Kept<double> keptSize{shown.fontSize};
     const Kept<std::optional<double>> keptSplit{shown.diffSplit};

@@ -5,6 +5,7 @@
 #include "platform/testing/fakes.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "support/settings.h"
 #include "support/window.h"
 #include "view/probe.h"
 
@@ -19,6 +20,7 @@ class UiTest : public testing::Test, public test::ViewWindow {
         test::application();
         setUsesChinese(false);
         setInterfaceSize(13);
+        test::useFirstSettings();
         store = AppStore::make();
     }
     ~UiTest() override { setInterfaceSize(13); }
