@@ -178,7 +178,7 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
             return loaded;
         });
         // The file may have been read before the last typed words were saved, and would seem to lack them.
-        if (typedIn && typedIn == editor && isShown(*editor) && editor->savedVersion != savedBefore) co_return reload();
+        if (typedIn && typedIn == editor && isShown(*editor) && editor->savedVersion != savedBefore) co_return loadOnceMore();
         if (loaded.isStashed && typedIn == editor) {           // a new file, which comes back: he types on
             isLoading.set(false);
             nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
@@ -204,18 +204,29 @@ void ViewerModel::goOnBesideStash(const QByteArray& left) {
 
 void ViewerModel::reload() { open(DiffRequest(**request), pendingPlace, true); }
 
+// Somebody types faster than his text loads, say beside a build. Each attempt saves it, for which he would wait at every key.
+void ViewerModel::loadOnceMore() {
+    const int before = overtaken++;
+    if (before == 0) return reload();
+    loadTask.replace(weak_from_this(), [this, rest = std::min(before, 10) * std::chrono::milliseconds(100)]() -> Task<> {
+        co_await sleepFor(rest);
+        reload();
+    });
+}
+
 void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosition) {
     std::optional<EditorSession::Selection> selection;
     if (editor && isShown(*editor)) {
         if (editor->isDirty()) {
             typed->saveUnasked();
             // `next` lacks what was typed while it was loading, or what another program wrote meanwhile.
-            if (!editor || !editor->isDirty()) return reload();
+            if (!editor || !editor->isDirty()) return loadOnceMore();
         }
         if (keepPosition && container) selection = container->canvas->editorSelection();
     } else {
         typed->saveUnasked();
     }
+    overtaken = 0;
 
     // The document that shows may be older than the last request: the list may have asked for the same file once more while that
     // was loading.

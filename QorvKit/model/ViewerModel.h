@@ -185,6 +185,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
     // Loading
     void reload();                                 // in place
+    void loadOnceMore();                           // what was typed meanwhile is missing
     void goOnBesideStash(const QByteArray& left);
     void apply(const std::shared_ptr<DiffDocument>& next, bool keepPosition);
     void showOnCanvas(bool stays);
@@ -251,6 +252,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
         std::optional<QByteArray> beforeStash = {};        // or what it held when it was left, and will hold again
     };
     TaskSlot loadTask;
+    int overtaken = 0;                             // loads in a row that somebody's typing has made useless
     std::optional<LinePosition> pendingPlace;        // to go to when the document is there
     bool landOnLastHunk = false;                   // after a step back into the file before
     bool wantsToEdit = false;                      // the user wants to edit the requested file once it is there

@@ -840,6 +840,22 @@ TEST_F(Saving, LosesNothingWhileAFileLoads) {
     EXPECT_EQ(repo.read("a.txt"), "typed one\n");
 }
 
+// Each load misses his last key, saves it and begins anew.
+TEST_F(Saving, HoldsNobodyUpAtEveryKeyWhoTypesFasterThanHisTextLoads) {
+    repo.commit("first", "a.txt", "one\n");
+    show(change("a.txt"));
+    viewer->open(change("a.txt"), {}, true);
+    for (int key = 0; key < 200; ++key) {
+        type("x", 0);
+        std::this_thread::sleep_for(1ms);
+        QCoreApplication::processEvents();
+    }
+    EXPECT_LT(writes, 5);
+    pass(1s);
+    EXPECT_EQ(text(), QString(200, 'x') + "one");
+    EXPECT_EQ(repo.read("a.txt"), QByteArray(200, 'x') + "one\n");
+}
+
 // Git is at work, so the text has to wait, and whatever is read from the disk lacks it.
 TEST_F(Saving, LetsHimTypeOnWhereHeIsWhileATextIsLoadedThatLacksHisWords) {
     repo.commit("first", "a.txt", "one\ntwo\n");
