@@ -270,6 +270,8 @@ TEST_F(ChangedFilesTest, OfAComparisonKnowNoTicks) {
     EXPECT_TRUE(has("The working tree is the same as side."));
     project->comparison.modify([](auto& comparison) { comparison->forkPoint = true; });
     EXPECT_TRUE(has("Nothing has changed here since main and side parted."));
+    project->comparison.modify([](auto& comparison) { comparison->title = "main"; });      // it was checked out meanwhile
+    EXPECT_TRUE(has("The working tree is the same as main."));
     project->compareError.set("bad revision");
     EXPECT_TRUE(has("bad revision"));
 }

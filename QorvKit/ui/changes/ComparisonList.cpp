@@ -50,8 +50,8 @@ View ComparisonList::emptyState() const {
     if (project->isLoadingCompare) return Busy{.isBusy = true}.expand();
     if (const auto& error = *project->compareError) return EmptyListState("exclamationmark.triangle", *error);
     const auto& comparison = **project->comparison;
-    if (comparison.forkPoint) {
-        const QString here = project->status->branch.value_or("HEAD");
+    const QString here = project->status->branch.value_or("HEAD");
+    if (comparison.forkPoint && comparison.title != here) {    // the other branch may have been checked out since
         return EmptyListState("equal.circle", say("No changes here", "这里没有改动"),
                               fill(say("Nothing has changed here since %1 and %2 parted.", "自 %1 与 %2 分叉以来，这里没有任何改动。"),
                                    here, comparison.title));
