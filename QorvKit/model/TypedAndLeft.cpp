@@ -75,6 +75,11 @@ std::optional<TypedText::Returning> TypedText::begin(const std::shared_ptr<Edito
     if (const auto text = texts.take(opened->root, opened->path)) {
         auto typed = returning(text, *opened);
         texts.goOn(text, opened);
+        // The file has it already, but a window that has closed may have saved it beside a Git that is still at work.
+        if (!opened->root.isRemote() && opened->lines() == text->lines()) {
+            opened->earlier = text->earlier;
+            awaitGit(opened, text->disk);
+        }
         return typed;
     }
     if (steps && steps->session) texts.goOn(steps->session, opened);
@@ -202,8 +207,7 @@ void TypedText::saveLeftText(const std::shared_ptr<EditorSession>& text, std::sh
         const bool isChanged = file && file->state == files::InPlace::Changed && file->info.size <= write->limit;
         const FileDigest before = text->disk;
         if (!isChanged || write->hasMetHalfAText() || isAway || !joinUnseen(*text, file->onDisk)) break;
-        // The file had the text already. So it may have been saved beside this Git, in a window that has closed.
-        if (!text->isDirty() && write->isBesideGit()) awaitGit(text, before);
+        noteJoined(text, *write, before);
     }
     finishLeft(text);
 }

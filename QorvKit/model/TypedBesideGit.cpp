@@ -44,6 +44,13 @@ void TypedText::markWritten(const std::shared_ptr<EditorSession>& text, TextWrit
     else if (!besideGit.contains(text)) text->earlier.clear();
 }
 
+// The file may have had the text already, saved beside this Git by a window that has closed.
+void TypedText::noteJoined(const std::shared_ptr<EditorSession>& text, TextWrite& write, const FileDigest& before) {
+    if (!write.isBesideGit()) return;
+    if (text->isDirty()) text->earlier.append(before);
+    else awaitGit(text, before);
+}
+
 // A stash reads the files, and sets them back a moment later. What was saved in between would be nowhere, so it is looked for at
 // the end.
 void TypedText::awaitGit(const std::shared_ptr<EditorSession>& text, const FileDigest& before) {

@@ -237,7 +237,11 @@ TypedText::Written TypedText::finishLocally(TextWrite& write) {
             const auto onDisk = result.info.size > write.limit
                                     ? SideBytes{SideBytes::State::tooLarge}
                                     : SideBytes{SideBytes::State::read, result.onDisk, result.info.size};
-            return viewer.adoptOutsideChange(onDisk) ? Written::Joined : Written::No;
+            const auto text = session;
+            const FileDigest before = text->disk;
+            if (!viewer.adoptOutsideChange(onDisk)) return Written::No;
+            noteJoined(text, write, before);
+            return Written::Joined;
         }
         case files::InPlace::Gone:
             isFileAway = true;

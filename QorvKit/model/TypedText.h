@@ -135,6 +135,7 @@ class TypedText final {
 
     void awaitStashed(const std::optional<QByteArray>& before);
     void markWritten(const std::shared_ptr<EditorSession>&, TextWrite&);
+    void noteJoined(const std::shared_ptr<EditorSession>&, TextWrite&, const FileDigest& before);
     void awaitGit(const std::shared_ptr<EditorSession>&, const FileDigest& before);
     void lookAfterGit(const std::shared_ptr<EditorSession>&);
     void goOnBesideGit(const std::shared_ptr<EditorSession>& opened);

@@ -514,6 +514,12 @@ TEST_F(SavingInTheMidstOfAStash, GivesNothingUpWhileTheyComeBackSlowly) {
         std::function<void()> happens, meanwhile = [] {};
     };
     const Case cases[] = {
+        {"another window opens the file", [&] {
+        viewer->close();
+        startViewer();
+        EXPECT_TRUE(test::waitFor([] { return UnsavedTexts::all().left.size() == 1; }));
+        show(change("a.txt"));
+    }},
         {"the text stays open", [&] { EXPECT_TRUE(save()); }},
         {"another file is opened", [&] { show(change("b.txt")); }},
         {"somebody comes back", [&] { show(change("b.txt")); }, [&] { show(change("a.txt")); }},
