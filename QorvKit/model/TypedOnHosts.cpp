@@ -24,7 +24,7 @@ void TypedText::send(const std::shared_ptr<EditorSession>& text, TextWrite& writ
 
     auto writes = HostFiles::startWriteInPlace(outcome.digest.bytes, text->root.child(text->path), expected);
     spawn(viewer.weak_from_this(), [=, this, digest = outcome.digest, writes = std::move(writes)]() mutable -> Task<> {
-        const HostFiles::WriteOutcome answer = co_await std::move(writes);
+        HostFiles::WriteOutcome answer = co_await std::move(writes);
         const auto before = number == text->remoteWritesSent ? co_await stashedThere(text, answer) : std::nullopt;
         sent.modify([&](auto& all) { all.removeOne(text); });
         if (answer.kind == HostFiles::WriteOutcome::Kind::written) {
@@ -50,16 +50,25 @@ void TypedText::send(const std::shared_ptr<EditorSession>& text, TextWrite& writ
     });
 }
 
-// If a script has stashed the changes of the file there: what it was before them.
+// If a script has stashed the changes of the file there: what it was before them. They may come back while Git is asked: then the
+// outcome is what the file has by now.
 Task<std::optional<QByteArray>> TypedText::stashedThere(const std::shared_ptr<EditorSession>& text,
-                                                        const HostFiles::WriteOutcome& outcome) const {
+                                                        HostFiles::WriteOutcome& outcome) const {
     using Kind = HostFiles::WriteOutcome::Kind;
     const bool isOther = outcome.kind == Kind::changed || outcome.kind == Kind::gone;
     if (!isOther || !text->confirmed || text->hasGitWorked) co_return std::nullopt;
-    const auto now = outcome.kind == Kind::gone ? std::nullopt : std::optional(outcome.bytes);
-    co_return co_await background([=, root = text->root, path = text->path, was = text->confirmed->bytes] {
-        return Git::beforeStash(path, was, now, root);
+    auto now = outcome.kind == Kind::gone ? std::nullopt : std::optional(outcome.bytes);
+    std::optional<QByteArray> before;
+    std::tie(before, now) = co_await background([=, root = text->root, path = text->path, was = text->confirmed->bytes] {
+        for (auto [found, looks] = std::pair(now, 1);; ++looks) {
+            const auto before = Git::beforeStash(path, was, found, root);
+            const auto next = before ? std::nullopt : HostFiles::readRegularFile(root.child(path));
+            if (!next || next == found || looks == 5) return std::pair(before, found);
+            found = next;
+        }
     });
+    if (now) outcome = {.kind = Kind::changed, .bytes = *now};
+    co_return before;
 }
 
 void TypedText::meetStashThere(const std::shared_ptr<EditorSession>& text, const std::optional<QByteArray>& before) {

@@ -143,7 +143,7 @@ class TypedText final {
     // ---- Files on hosts (TypedOnHosts.cpp) ----
 
     void send(const std::shared_ptr<EditorSession>&, TextWrite&);
-    Task<std::optional<QByteArray>> stashedThere(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&) const;
+    Task<std::optional<QByteArray>> stashedThere(const std::shared_ptr<EditorSession>&, HostFiles::WriteOutcome&) const;
     void sendingFailed(const std::shared_ptr<EditorSession>&, const HostFiles::WriteOutcome&,
                        const std::optional<QByteArray>& beforeStash);
     void meetStashThere(const std::shared_ptr<EditorSession>&, const std::optional<QByteArray>& before);

@@ -494,6 +494,30 @@ TEST_F(SavingInTheMidstOfAStash, WaitsForItsEndOnAHost) {
     EXPECT_EQ(toasts, QStringList());
 }
 
+// The host says that the file has changed. When Git is asked why, the stash has just been taken back.
+TEST_F(Saving, KnowsAStashThatIsTakenBackWhileItIsLookedFor) {
+    const test::Host host(
+        {.shell = "export SHELL=/bin/false; mkdir -p ~/bin; printf '#!/bin/sh\\ncase \"$*\" in *\"stash list\"*) "
+                  "/usr/bin/git stash pop --quiet 2>/dev/null;; esac; exec /usr/bin/git \"$@\"\\n' >~/bin/git; "
+                  "chmod +x ~/bin/git; export PATH=~/bin:$PATH; exec sh"});
+    repo.commit("first", "a.txt", "one\n");
+    DiffRequest request = change("a.txt");
+    request.root = host.location(repo.path());
+    show(request);
+    type("my ", 0);
+    EXPECT_TRUE(save());
+    EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "my one\n"; }));
+    repo.git({"stash"});
+    type("and ", 0);
+    EXPECT_TRUE(save());
+    EXPECT_TRUE(test::waitFor([&] {
+        clock.advance(50ms);
+        return repo.read("a.txt") == "and my one\n";
+    }));
+    EXPECT_EQ(text(), "and my one");
+    EXPECT_EQ(toasts, QStringList());
+}
+
 // Git could not bring the changes back over them.
 TEST_F(SavingInTheMidstOfAStash, LeavesAloneWhatIsInTheStash) {
     repo.write("a.txt", "old " + committed);
