@@ -11,8 +11,10 @@
 #include "git/stashes/Stash.h"
 #include "git/status/RepoOperation.h"
 #include "platform/tasks/background.h"
+#include "platform/tasks/quietly.h"
 #include "refusal.h"
 #include "remote/SSHConnection.h"
+#include "remote/SSHSession.h"
 #include "sound_repository.h"
 #include "support/application.h"
 #include "support/sshd.h"
@@ -770,13 +772,18 @@ TEST_F(HeadMoves, TellOfAHostThatIsAwayWhenTheyAreUndone) {
     const test::Host host;
     const Location there = host.location(repo.path());
     const HeadMove move = Git::reset(one, ResetMode::hard, there);
+    // The copy of the commits is still being made, over a connection of its own.
+    const auto answers = [&] {
+        SSHConnection::connection(host.target()).clearFailure();
+        return quietly([&] { return SSHSession::run("true", host.target()).status == 0; });
+    };
     host.refuseLogins();
-    host.cutConnections();
+    ASSERT_TRUE(test::waitFor([&] { return host.cutConnections(), !answers(); }));
     const QString problem = refusal([&] { Git::undo(move, there); });
     EXPECT_FALSE(problem.isEmpty());
     EXPECT_FALSE(problem.contains("HEAD has moved")) << qPrintable(problem);
     host.acceptLogins();
-    SSHConnection::connection(*there.sshTarget()).clearFailure();
+    ASSERT_TRUE(test::waitFor(answers));
     Git::undo(move, there);
     EXPECT_EQ(repo.head(), two);
 }
