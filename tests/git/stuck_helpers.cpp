@@ -81,7 +81,7 @@ TEST_F(StuckHelpers, BringBackWhatTheyHavePutAsideAndLeaveNobodyBehind) {
     repo.git({"remote", "add", "origin", server.path()});
     repo.git({"push", "--quiet", "origin", "main", "main:next"});
     const char hook[] = R"sh(#!/bin/sh
-[ "$1" = committed ] && exit
+case $1 in committed | aborted) exit ;; esac
 mv a aside
 trap 'kill $!; sleep 0.2; mv aside a; sleep 60 & echo $! >.git/escaped; exit 1' INT
 sleep 60 & : >.git/begun
