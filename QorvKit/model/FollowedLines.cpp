@@ -115,8 +115,10 @@ SeenChange FollowedLines::withBack(const FileChange& change, const Sides& sides,
     }
     if (!part.isPart()) return part;
     part.waiting = waiting;
-    const bool isNeedless = WorkingTree::toCommit(part, sides, repo) == WorkingTree::withoutLeftOut(part, sides);
-    if (isNeedless) part.besideTakenBack.clear();
+    const auto isNeedless = [&] {
+        return WorkingTree::toCommit(part, sides, repo) == WorkingTree::withoutLeftOut(part, sides);
+    };
+    if (!part.besideTakenBack.isEmpty() && isNeedless()) part.besideTakenBack.clear();
     if (wasWhole && part.isAllOut()) part.oldSize = SeenChange::wholeFile;
     return part;
 }
@@ -127,7 +129,8 @@ bool FollowedLines::leaveOutOfTakenBack(const Sides& sides, const SeenChange& ot
     if (part.besideTakenBack.isEmpty()) return false;
     const auto bytes = WorkingTree::toCommit(part, sides, repo);
     const auto next = bytes ? WorkingTree::besideCommit(head, part.committedPath, *bytes, repo) : std::nullopt;
-    SeenChange there = next ? other.in(*next) : other;
+    if (!next) return false;
+    SeenChange there = other.in(*next);
     if (!there.isPart()) return false;
     there.besideTakenBack.clear();
     part.besideTakenBack.append(there.against(head, part.committedPath));

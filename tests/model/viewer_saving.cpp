@@ -33,6 +33,11 @@ struct Saving : ViewerTest {
         QKeyEvent event(QEvent::KeyPress, key, {}, text);
         QCoreApplication::sendEvent(window->focusWidget(), &event);
     }
+    void showOn(const test::Host& host) {          // the file as one of that machine
+        DiffRequest request = change("a.txt");
+        request.root = host.location(repo.path());
+        show(request);
+    }
     std::string lastToast() const { return toasts.isEmpty() ? std::string() : toasts.last().toStdString(); }
 };
 
@@ -475,9 +480,7 @@ TEST_F(SavingInTheMidstOfAStash, SavesAgainWhatGitHasWrittenOver) {
 
 TEST_F(SavingInTheMidstOfAStash, WaitsForItsEndOnAHost) {
     const test::Host host;
-    DiffRequest request = change("a.txt");
-    request.root = host.location(repo.path());
-    show(request);
+    showOn(host);
     QByteArray expected = committed;
     const std::pair<const char*, std::chrono::milliseconds> cases[] = {
         {"not yet changed", 500ms}, {"changed", 500ms}, {"longer than the host waits", 2500ms}};
@@ -501,9 +504,7 @@ TEST_F(Saving, KnowsAStashThatIsTakenBackWhileItIsLookedFor) {
                   "/usr/bin/git stash pop --quiet 2>/dev/null;; esac; exec /usr/bin/git \"$@\"\\n' >~/bin/git; "
                   "chmod +x ~/bin/git; export PATH=~/bin:$PATH; exec sh"});
     repo.commit("first", "a.txt", "one\n");
-    DiffRequest request = change("a.txt");
-    request.root = host.location(repo.path());
-    show(request);
+    showOn(host);
     type("my ", 0);
     EXPECT_TRUE(save());
     EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "my one\n"; }));
@@ -1153,9 +1154,7 @@ TEST_F(Saving, GoesOnAfterAnAnswerThatWasLost) {
         {.shell = "export SHELL=/bin/false; mkdir -p ~/bin; printf '#!/bin/sh\\n/bin/dd \"$@\"; sleep 0.7\\n' >~/bin/dd; "
                   "chmod +x ~/bin/dd; export PATH=~/bin:$PATH; exec sh"});
     repo.commit("first", "a.txt", "one\n");
-    DiffRequest request = change("a.txt");
-    request.root = host.location(repo.path());
-    show(request);
+    showOn(host);
     type("mine ", 0);
     EXPECT_TRUE(save());
     EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "mine one\n"; }));
@@ -1216,9 +1215,7 @@ TEST_F(Saving, LeavesAHostThatRefusesATextAlone) {
 TEST_F(Saving, TellsOnceThatAHostIsAwayAndSavesWhenItIsBack) {
     const test::Host host;
     repo.commit("first", "a.txt", "one\n");
-    DiffRequest request = change("a.txt");
-    request.root = host.location(repo.path());
-    show(request);
+    showOn(host);
     host.refuseLogins();
     host.cutConnections();
     for (const char* word : {"mine ", "my ", "own "}) {

@@ -20,6 +20,14 @@ using namespace qorv::test;
 using testing::ElementsAre;
 
 struct ChangingFiles : ChangesTest {
+    void beginToType(CodeScrollContainer& container) {     // in the third line of "a"
+        store->viewer->attach(container);
+        Viewing::openFile(*store, "a", *project);
+        settle();
+        store->viewer->focus();
+        store->viewer->editor->select(EditorSession::Selection{{2, 1}, {2, 1}});
+        type(" and");
+    }
     void type(const QString& text) const {
         const auto& editor = store->viewer->editor;
         const auto place = editor->selection->head;
@@ -237,12 +245,7 @@ TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsMovedInATerminal) {
     CodeScrollContainer container;
     container.resize(800, 600);
     open({{"a", "1\n2\n3\n4\n"}, {"folder/other", ""}}, {{"a", "one\n2\n3\n4\n"}});
-    store->viewer->attach(container);
-    Viewing::openFile(*store, "a", *project);
-    settle();
-    store->viewer->focus();
-    store->viewer->editor->select(EditorSession::Selection{{2, 1}, {2, 1}});
-    type(" and");
+    beginToType(container);
     QString last = "a";
     QByteArray line = "3 and";
     const auto byGit = [&](const QString& next) { repository.git({"mv", last, next}); };
@@ -276,12 +279,7 @@ TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsOnlyPutAside) {
     CodeScrollContainer container;
     container.resize(800, 600);
     open({{"a", "1\n2\n3\n"}}, {{"a", "one\n2\n3\n"}});
-    store->viewer->attach(container);
-    Viewing::openFile(*store, "a", *project);
-    settle();
-    store->viewer->focus();
-    store->viewer->editor->select(EditorSession::Selection{{2, 1}, {2, 1}});
-    type(" and");
+    beginToType(container);
     EXPECT_EQ(store->viewer->typed->save(), TextState::saved);
     files::moveItem(repository.path("a"), repository.path("a~"));
     project->following.refresh();

@@ -23,6 +23,8 @@
 #include "platform/text/text.h"
 #include "remote/HostFiles.h"
 
+#include <algorithm>
+
 namespace qorv {
 
 namespace {
@@ -216,22 +218,27 @@ static QStringList latestStashes(const Location& repo) {
     return QString::fromLatin1(latest).split('\n', Qt::SkipEmptyParts);
 }
 
-std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const std::optional<QByteArray>& now,
-                                      const Location& repo) {
+// `versions`: the file held one of them.
+static std::optional<QByteArray> beforeKnownStash(const QString& path, const QByteArrayList& versions,
+                                                  const std::optional<QByteArray>& now, const Location& repo) {
     if (!mayHaveStashes(repo)) return {};
-    const qint64 limit = std::max(mostEditedBytes, qint64(was.size()));
+    qint64 limit = mostEditedBytes;
+    for (const QByteArray& version : versions) limit = std::max(limit, qint64(version.size()));
     const auto isKept = [&](const SideBytes& version, const std::optional<QByteArray>& onDisk) {
         const auto stored = version.ifRead();
         return stored && onDisk ? isStoredAs(*stored, *onDisk, path, repo) : !stored && !onDisk;
     };
+    const auto isKnown = [&](const SideBytes& stored) {
+        return std::ranges::any_of(versions, [&](const QByteArray& version) { return isKept(stored, version); });
+    };
     const auto before = [&](const QString& stash, const SideBytes& stashed) -> std::optional<QByteArray> {
         if (!stashed.exists()) {                   // it may have been new
-            const bool wasNew = isKept(readBlob(stash + "^3", path, repo, limit), was);
+            const bool wasNew = isKnown(readBlob(stash + "^3", path, repo, limit));
             return wasNew ? std::optional(QByteArray()) : std::nullopt;
         }
         const SideBytes first = readBlob(stash + "^1", path, repo, limit);
         const bool hasChanges = first.ifRead() != stashed.ifRead();              // else it has those of other files only
-        if (!hasChanges || !isKept(stashed, was)) return {};
+        if (!hasChanges || !isKnown(stashed)) return {};
         return first.exists() ? runData({"cat-file", "--filters", stash + "^1:" + path}, repo) : QByteArray();
     };
     try {
@@ -248,6 +255,11 @@ std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was
     return {};
 }
 
+std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const std::optional<QByteArray>& now,
+                                      const Location& repo) {
+    return beforeKnownStash(path, {was}, now, repo);
+}
+
 // A stash sets the files back as soon as it stands in its list.
 static bool isWrittenByStash(const QString& path, const Location& repo) {
     constexpr qint64 longest = 10'000'000'000;     // nanoseconds that this may take, say for a filter
@@ -258,8 +270,7 @@ static bool isWrittenByStash(const QString& path, const Location& repo) {
 
 std::optional<QByteArray> beforeStash(const QString& path, const QByteArrayList& versions, const std::optional<QByteArray>& now,
                                       const Location& repo) {
-    for (const QByteArray& version : versions)
-        if (const auto found = beforeStash(path, version, now, repo)) return found;
+    if (const auto found = beforeKnownStash(path, versions, now, repo)) return found;
     if (repo.isRemote() || !now || !isWrittenByStash(path, repo)) return {};
     try {
         const auto [first, last] = readBlobs({"refs/stash^1", path}, {"refs/stash", path}, repo, mostEditedBytes);
