@@ -1,5 +1,6 @@
 // Views larger than their frame: `Scroll` shows a part of any view, `List` makes only the rows in sight.
 
+#include "view/currentrow.h"
 #include "view/tree.h"
 
 #include <unordered_map>
@@ -16,9 +17,15 @@ struct ScrollPosition {
     };
     std::optional<Wish> wish;
 
+    CurrentRow current;                            // of a list
+    bool follows = true;                           // keeps it in sight: its user has not scrolled away from it
+    bool isOther = true;                           // another row than before: not even a part of it may be cut off
+    bool isMoved = false;                          // by its user, since the last layout
+
     double limit() const { return std::max(0.0, content.peek() - visible.peek()); }
     void moveTo(double to) {
         offset.set(to);
+        isMoved = true;
         if (element) element->changed();
     }
     void want(Wish next) {
@@ -35,6 +42,14 @@ void Scroller::scrollBy(double distance) { scrollTo(share()->offset.peek() + dis
 void Scroller::reveal(int row, double where) { share()->want({row, where}); }
 void Scroller::revealId(const Id& id, double where) { share()->want({id, where}); }
 const std::shared_ptr<ScrollPosition>& Scroller::share() const { return position.share(); }
+
+void keepInSight(const Scroller& scroller, CurrentRow current) { scroller.share()->current = std::move(current); }
+void follow(const Scroller& scroller) {
+    auto& at = *scroller.share();
+    at.follows = at.isOther = true;
+    if (at.element) at.element->changed();
+}
+void stay(const Scroller& scroller) { scroller.share()->follows = false; }
 
 namespace {
 
@@ -221,6 +236,7 @@ class ListNode : public Scrolling {
         std::vector<Seen> seen;                    // the rows in sight, and the one above them
         int firstSeen = 0;
         bool isNew = false;                        // the list was built anew since
+        bool hasCurrent = false;                   // the current row is among the rows
     };
 
     std::unique_ptr<Memory> remember(Element&) const override { return std::make_unique<Rows>(); }
@@ -230,8 +246,14 @@ class ListNode : public Scrolling {
         e.remembered<Rows>().isNew = true;
     }
     void place(Element& e, Proposal offer, QSizeF size) const override {
-        if (std::exchange(e.remembered<Rows>().isNew, false)) keepInPlace(e.remembered<Rows>());
+        auto& kept = e.remembered<Rows>();
+        auto& at = *position;
+        const bool isNew = std::exchange(kept.isNew, false), isMoved = std::exchange(at.isMoved, false);
+        const bool isResized = at.visible.peek() != size.height();
+        if (isNew) keepInPlace(kept);
+        if (at.follows && !isMoved && !at.wish && (isNew || isResized || at.isOther)) follow(kept, size.height());
         Scrolling::place(e, offer, size);
+        if (isNew || (isMoved && kept.hasCurrent)) noteCurrent(kept);
     }
     void rebuild(Element& e) const override { e.changed(); }
     QSizeF size(Element&, Proposal offer) const override {
@@ -277,6 +299,38 @@ class ListNode : public Scrolling {
         }
         return {};
     }
+
+    std::optional<int> currentRow(Rows& kept) const {
+        const auto row = position->current.place ? position->current.place() : std::nullopt;
+        kept.hasCurrent = row.has_value();
+        return row;
+    }
+    // How much of a row is in sight.
+    double partInSight(int row, double height) const {
+        const double begin = insets.top + top(row) - position->offset.peek(), end = begin + top(row + 1) - top(row);
+        return std::max(0.0, std::min(end, height) - std::max(begin, 0.0)) / (end - begin);
+    }
+    // Its user stood on the first row, and all that was in sight still follows it.
+    bool hasOnlyNews(const Rows& kept, int current) const {
+        if (kept.firstSeen > 0 || kept.seen.empty() || position->offset.peek() > 0) return false;
+        int row = current;
+        return std::ranges::all_of(kept.seen, [&](const auto& seen) { return row < options.count && idOf(row++) == seen.id; });
+    }
+    // Brings the current row into sight: the next one as keys move on, one from farther away with what stands around it.
+    void follow(Rows& kept, double height) const {
+        const auto row = currentRow(kept);
+        if (row && position->current.newestFirst && hasOnlyNews(kept, *row)) return;
+        if (!row || partInSight(*row, height) >= (std::exchange(position->isOther, false) ? 1 : mostlyInSight)) return;
+        const double begin = insets.top + top(*row) - position->offset.peek(), length = top(*row + 1) - top(*row);
+        const bool isNear = begin > -3 * length && begin < height + 2 * length;
+        position->wish = {*row, isNear ? Scroller::Least : Scroller::Middle};
+    }
+    // Nobody has scrolled away from a row that isn't there.
+    void noteCurrent(Rows& kept) const {
+        const auto row = currentRow(kept);
+        position->follows = !row || partInSight(*row, position->visible.peek()) >= mostlyInSight;
+    }
+    static constexpr double mostlyInSight = 0.5;
 
     double lengthFor(Element&, QSizeF) const override { return insets.top + top(options.count) + insets.bottom; }
 

@@ -1,6 +1,7 @@
 // Scroll views and lists.
 
 #include "support.h"
+#include "view/currentrow.h"
 
 namespace qorv::view {
 namespace {
@@ -115,6 +116,73 @@ TEST_F(Scrolling, KeepsRowsInPlaceWhenOthersComeAboveThem) {
     EXPECT_EQ(probe.find("12").frame().y(), y);
     EXPECT_EQ(change([](auto& rows) { rows.remove(rows.indexOf("7") + 1, 4); }), 105);        // folded, so the folder stays
     EXPECT_EQ(change([](auto& rows) { rows = {"a", "b"}; }), 0);
+}
+
+TEST_F(Scrolling, KeepsTheCurrentRowInSightUntilItsUserScrollsAway) {
+    struct Window : Component {
+        Observed<QStringList>* names;
+        QString* current;
+        Scroller* scroller;
+        bool* newestFirst;
+        View body() {
+            const QStringList now = *names;
+            const auto place = [this, now] {
+                const auto row = now.indexOf(*current);
+                return row < 0 ? std::nullopt : std::optional(int(row));
+            };
+            keepInSight(*scroller, {.place = place, .newestFirst = *newestFirst});
+            return List({.count = int(now.size()), .height = 20, .id = [now](int i) { return Id(now[i]); },
+                         .row = [now](int i) { return Text(now[i]); }, .scroller = *scroller});
+        }
+    };
+    QStringList all;
+    for (int i = 0; i < 50; i++) all.append(QString::number(i));
+    const QStringList found{"3", "30", "31", "32"};
+    bool newestFirst = false;
+    QString current = "30";
+    Observed<QStringList> names;
+    Scroller scroller;
+    Probe probe(Window{.names = &names, .current = &current, .scroller = &scroller, .newestFirst = &newestFirst}, {200, 100});
+    const auto shows = [&](const QStringList& rows) {
+        names.set(rows);
+        probe.settle();
+        return scroller.offset();
+    };
+    const auto scroll = [&](double to) {
+        scroller.scrollTo(to);
+        probe.settle();
+    };
+    constexpr double middle = 600 - 40;
+    EXPECT_EQ(shows(all), middle);                 // its rows come later than the list
+    EXPECT_EQ(shows(found), 0);
+    EXPECT_EQ(shows(all), middle);
+    EXPECT_EQ(shows({"3", "4"}), 0);
+    EXPECT_EQ(shows(all), middle);                 // it was not even there in between
+    scroll(0);
+    EXPECT_EQ(shows(all + QStringList("50")), 0);  // left by its user
+    scroll(middle + 20);
+    EXPECT_EQ(shows(QStringList("new") + all), middle + 40);
+    scroll(0);
+    current = "20";                                // another one, by its owner
+    follow(scroller);
+    probe.settle();
+    EXPECT_EQ(scroller.offset(), 21 * 20 - 40);
+    current = "24";                                // by keys: no farther than needed
+    follow(scroller);
+    probe.settle();
+    EXPECT_EQ(scroller.offset(), 26 * 20 - 100);
+
+    scroll(0);
+    current = "new";
+    follow(scroller);
+    const QStringList news{"a", "b", "c", "d", "e", "f", "g"};
+    EXPECT_EQ(shows(news + QStringList("new") + all), 7 * 20 - 40);
+    scroll(0);
+    current = "a";
+    newestFirst = true;
+    follow(scroller);
+    shows(news);
+    EXPECT_EQ(shows(all + news), 0);
 }
 
 TEST_F(Scrolling, RevealsViewsByTheirId) {

@@ -4,6 +4,7 @@
 
 #include "git/status/Inclusion.h"
 #include "model/ChangeTree.h"
+#include "ui/controls/PlainButton.h"
 #include "view/view.h"
 
 namespace qorv {
@@ -15,6 +16,7 @@ struct ChangeRowView : Component {
     bool staging = false;                          // the tick shows what is staged
     Action onToggleInclusion = {};
     Action onToggle = {};                          // of a folder or section: opens or closes it
+    view::Provided<KeyOwner, false> list = {};
 
     View body();
 

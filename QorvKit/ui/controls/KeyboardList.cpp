@@ -4,6 +4,7 @@
 #include "platform/tasks/tasks.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/FileIcon.h"
+#include "view/currentrow.h"
 
 #include <QPixmap>
 
@@ -19,11 +20,9 @@ constexpr double margin = 4;                       // above the first row and be
 // Stands by itself, so that a move of the selection does not build the list anew.
 struct SelectionFollower : Component {
     Binding<std::optional<QString>> selection;
-    Action onAppear, onMove;
-    view::Own<bool> isThere = {};
+    Action onMove;
 
     View body() {
-        if (!std::exchange(*isThere, true)) onAppear();
         return Gap(0).onChange(selection.get(), [this] { onMove(); });
     }
 };
@@ -39,6 +38,8 @@ struct KeyboardRing : Component {
 
 View KeyboardRows::body() {
     contents->clear();
+    keyOwner.onUnfold = [this] { stay(scroller); };
+    keepInSight(scroller, {.place = [this] { return current(); }, .newestFirst = newestFirst});
     KeyCatcher keys{
         .focus = focus,
         .focusToken = focusToken,
@@ -58,10 +59,6 @@ View KeyboardRows::body() {
         auto row = current();
         if (row) animate({.response = 0.22, .damping = 0.85}, [&] { scroller.reveal(*row, Scroller::Middle); });
     };
-    // Before it is laid out, so that it is never seen at its top.
-    auto find = [this] {
-        if (auto row = current()) scroller.reveal(*row, Scroller::Middle);
-    };
     return List({.count = count,
                  .height = len(rowHeight),
                  .id = [this](int index) { return Id(id(index)); },
@@ -72,7 +69,7 @@ View KeyboardRows::body() {
         .dropTarget(dropTarget())
         .background(keys, Align::TopLeft)
         .overlay(KeyboardRing{.isNeeded = [this] { return keepsKeyboard && !current(); }})
-        .background(SelectionFollower{.selection = selection, .onAppear = find, .onMove = [this] { selectionChanged(); }})
+        .background(SelectionFollower{.selection = selection, .onMove = [this] { selectionChanged(); }})
         .list(title)
         // The rows to scroll to may come with the same turn.
         .onChange(revealToken, [this, reveal] { onMain(alive(reveal)); });
@@ -231,7 +228,7 @@ void KeyboardRows::selectAllRows() {
 // Whoever changed it: the keys, a click, or the owner.
 void KeyboardRows::selectionChanged() {
     auto selected = selection.get();
-    if (auto row = current()) scroller.reveal(*row);
+    follow(scroller);
     if (!multiSelection || (selected && multiSelection.get().contains(*selected))) return;
     multiSelection.set(selected ? QSet<QString>{*selected} : QSet<QString>());
     anchor = selected;

@@ -8,7 +8,9 @@
 namespace qorv {
 
 // Provided by what takes the keys for all that stands in it, as a list does.
-struct KeyOwner {};
+struct KeyOwner {
+    Action onUnfold = {};                          // a button in a row shows or hides what stands below it
+};
 
 struct PlainButton : Component {
     View label;

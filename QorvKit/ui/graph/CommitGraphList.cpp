@@ -55,6 +55,7 @@ View CommitGraphList::rows(const std::shared_ptr<CommitLog>& log) {
         .onDoubleClick = [this, log](int row, QPointF place) { open(*log, row, place); },
         .onLastRowAppear = [log] { log->more(); },
         .rowsAhead = 60,
+        .newestFirst = true,
         .onScroll = {},
         .canSelect = {},
         .menu = [this](int row) { return GraphMenus::ofCommit(*store, row); },

@@ -46,6 +46,7 @@ View CommitList::body() {
         .onDoubleClick = [openFiles](int, QPointF) { openFiles(); },
         .onLastRowAppear = [this] { project->log.more(); },
         .rowsAhead = 60,                           // some screens: nobody waits for the next ones
+        .newestFirst = true,
         .onScroll = {},
         .canSelect = {},
         .menu = [=, this](int index) { return HistoryMenus::logCommitMenu(*store, commitAt(index), *project); },
