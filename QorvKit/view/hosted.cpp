@@ -90,18 +90,21 @@ class FloatingNode : public Wrapper {
 
 }  // namespace
 
-Surface::Surface(Host& host, Element& element) : QWidget(&host), host(host), element(element) {
+Surface::Surface(Host& host, Element& element) : QWidget(&host), host(host), element(element.handle()) {
     setMouseTracking(true);
     setAcceptDrops(true);
     setAttribute(Qt::WA_NoSystemBackground);
     hide();
 }
 
-bool Surface::event(QEvent* event) { return host.pointerEvent(event, &element, pos()) || QWidget::event(event); }
+bool Surface::event(QEvent* event) {
+    return (*element && host.pointerEvent(event, *element, pos())) || QWidget::event(event);
+}
 
 void Surface::paintEvent(QPaintEvent* event) {
+    if (!*element) return;
     QPainter painter(this);
-    element.paintSurface({painter, element.origin() - pos(), event->rect()});
+    (*element)->paintSurface({painter, (*element)->origin() - pos(), event->rect()});
 }
 
 // ---------------------------------------------------------------------------------------------------- Places and order

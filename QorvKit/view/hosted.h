@@ -17,7 +17,7 @@ class Surface : public QWidget {
 
    private:
     Host& host;
-    Element& element;
+    std::shared_ptr<Element*> element;             // goes before the widget does, which Qt's timers still reach
 };
 
 // Takes a widget out of sight without what Qt would do by itself: hand the keyboard to the next field in line, and tell the
