@@ -44,8 +44,12 @@ LinePosition CodeCanvasView::editorLocation() {
     return shown ? LinePosition{document->rightLine(shown->line, shown->side == Side::right), 0} : LinePosition();
 }
 
+// What cutting would take. Removed lines can only be copied, and only where nothing else is selected: pasted along with the new
+// ones, they would be back in the file.
 std::optional<QString> CodeCanvasView::selectedText() const {
     if (!selection || selection->anchor == selection->head) return {};
+    if (const auto edited = selectedInEditor(); edited && edited->anchor != edited->head)
+        return copied(std::min(edited->anchor, edited->head), std::max(edited->anchor, edited->head));
     const auto [start, end] = std::minmax(selection->anchor, selection->head);
     QStringList rows;
     for (int row = start.row; row <= end.row; ++row) rows.append(rowText(selection->pane, row));

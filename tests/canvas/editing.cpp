@@ -241,6 +241,18 @@ TEST_F(CanvasEditing, OnlyTheNewTextIsEdited) {
         press(u"⌘C");
         EXPECT_EQ(pastedText(), "old\ngo");
     }
+    for (const auto& [from, to, taken] : {std::tuple(TextPosition{0, 1}, TextPosition{4, 2}, "ne\nnew\ntw"),
+                                          std::tuple(TextPosition{2, 1}, TextPosition{3, 2}, "ne")}) {
+        for (const auto& [anchor, head] : {std::pair(from, to), std::pair(to, from)}) {
+            edit(documentOf({" one", "-old", "-gone", "+new", " two"}), CanvasMode::unified);
+            canvas->setSelection(TextSelection{Side::right, anchor, head});
+            for (const auto& keys : {u"⌘C", u"⌘X"}) {
+                copyText({});
+                press(keys);
+                EXPECT_EQ(pastedText(), taken);
+            }
+        }
+    }
     edit(documentOf({" one", "-old", "+new"}), CanvasMode::sideBySide);
     canvas->setSelection(TextSelection{Side::left, {1, 0}, {1, 0}});
     type("x");
