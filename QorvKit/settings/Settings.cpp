@@ -287,7 +287,7 @@ void eachPreference(RegionSettings& group, const Visit& visit) {
     visit("listVisible", listVisible);
     visit("viewerVisible", viewerVisible);
     visit("terminalVisible", terminalVisible);
-    visit("sidebarWidth", sidebarWidth, Held{minimum(SizeKey::sidebarWidth), maximum(SizeKey::sidebarWidth)});
+    visit("sidebarWidth", sidebarWidth);
     visit("listWidth", listWidth);
     visit("listHeight", listHeight);
     visit("terminalHeight", terminalHeight);

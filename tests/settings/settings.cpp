@@ -80,7 +80,7 @@ TEST_F(PreferenceValues, BeginWithTheDefaultsAndSurviveARestart) {
 }
 
 TEST_F(PreferenceValues, AreHeldToTheirLimits) {
-    start(R"({"uiFontSize": 30, "terminalFontSize": 5, "fontSize": 40, "sidebarWidth": 900, "commitBoxHeight": 50,
+    start(R"({"uiFontSize": 30, "terminalFontSize": 5, "fontSize": 40, "sidebarWidth": 170, "commitBoxHeight": 50,
               "diffSplit": 0.99, "foldContext": -3, "projectsHeight": -20, "logDetailsHeight": "20", "autoFetchMinutes": 15,
               "scanDepth": 9, "appearance": "Light", "authorAvatars": 1, "wrapLines": "true", "codeFontFamily": "",
               "editorName": "x", "editorCommand": "", "shortcuts": {"a": "b", "c": 1},
@@ -88,7 +88,7 @@ TEST_F(PreferenceValues, AreHeldToTheirLimits) {
     EXPECT_EQ(*settings->look.uiFontSize, 17);
     EXPECT_EQ(*settings->terminals.terminalFontSize, 9);
     EXPECT_EQ(*settings->viewer.fontSize, 40);
-    EXPECT_EQ(*settings->regions.sidebarWidth, 480);
+    EXPECT_EQ(*settings->regions.sidebarWidth, 170) << "what is shown has limits, larger letters make it wider";
     EXPECT_EQ(*settings->changes.commitBoxHeight, 96);
     EXPECT_EQ(settings->viewer.diffSplit.peek(), 0.95);
     EXPECT_EQ(*settings->viewer.foldContext, 0);
