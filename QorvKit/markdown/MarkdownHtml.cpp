@@ -72,7 +72,8 @@ class Writer {
             return line + 1;
         }
         closeParagraph();
-        if (first.kind == Kind::blank && !opensItem(line)) {
+        const bool opensItem = std::ranges::any_of(document.prefixes(line), isItem);
+        if (first.kind == Kind::blank && !opensItem) {
             if (first.quoteDepth < int(quotes.size())) closeContainers(quotes[first.quoteDepth]);
             return line + 1;
         }
@@ -89,9 +90,10 @@ class Writer {
         }
     }
 
-    bool opensItem(int line) const {
+    static bool isItem(const Document::Prefix& prefix) { return prefix.kind == Document::Prefix::Kind::item; }
+    bool beginsItem(int line) const {
         const auto prefixes = document.prefixes(line);
-        return !prefixes.empty() && prefixes.back().kind == Document::Prefix::Kind::item;
+        return !prefixes.empty() && isItem(prefixes.back());
     }
 
     bool continuesParagraph(int line) const {
@@ -156,16 +158,16 @@ class Writer {
     void closeParagraph() {
         if (!paragraph) return;
         Range lines = *paragraph;
-        const bool beginsItem = opensItem(lines.from) || document.lines[lines.from].kind == Kind::footnote;
+        const bool isTight = beginsItem(lines.from) || document.lines[lines.from].kind == Kind::footnote;
         paragraph.reset();
-        if (!beginsItem) put(u"<p", direction(), u">");
+        if (!isTight) put(u"<p", direction(), u">");
         if (const auto title = alertTitle(document, text, lines.from)) {
             put(title->isWarning ? u"<strong class=\"alert warning\">" : u"<strong class=\"alert\">",
                 text.sliced(title->words.from, title->words.length()), u"</strong>");
             if (++lines.from < lines.to) put(u"<br>\n");
         }
         if (!lines.isEmpty()) writeWords({document.lines[lines.from].contentStart, document.lines[lines.to - 1].range.to});
-        put(beginsItem ? u"\n" : u"</p>\n");
+        put(isTight ? u"\n" : u"</p>\n");
     }
 
     int writeHeading(int line) {
@@ -314,9 +316,10 @@ class Writer {
 
     // Hosts find a heading also by capital letters, and by signs that its name here leaves out.
     QString target(QStringView address) const {
-        const QString slug = address.startsWith(u'#') ? markdownSlug(QUrl::fromPercentEncoding(address.sliced(1).toUtf8()))
-                                                      : QString();
-        return names.contains(slug) ? u'#' + slug : address.toString();
+        if (!address.startsWith(u'#')) return address.toString();
+        const QString slug = markdownSlug(QUrl::fromPercentEncoding(address.sliced(1).toUtf8()));
+        const bool isHeading = !slug.isEmpty() && names.contains(slug);        // one without letters has an empty name
+        return isHeading ? u'#' + slug : address.toString();
     }
 
     // Behind an address, whose closing quote is still missing.

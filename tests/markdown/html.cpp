@@ -120,12 +120,16 @@ TEST(MarkdownHtml, WritesWhatCommonMarkDoesNotTell) {
          "<blockquote>\n<p><strong class=\"alert\">NOTE</strong></p>\n</blockquote>\n"},
         {"# ⚙️ A\n[b](#%EF%B8%8F-A) [c](#C)", "<h1 id=\"-a\">⚙️ A</h1>\n<p><a href=\"#-a\">b</a> <a href=\"#C\">c</a></p>\n"},
         {"# A\n# A\n# a!", "<h1 id=\"a\">A</h1>\n<h1 id=\"a-1\">A</h1>\n<h1 id=\"a-2\">a!</h1>\n"},
+        {"# 🎉\n[b](c) [d](#) [e](#!)", "<h1 id=\"\">🎉</h1>\n<p><a href=\"c\">b</a> <a href=\"#\">d</a> <a href=\"#!\">e</a></p>\n"},
         // The marks of quotes are no part of what goes over two lines.
         {"> `x\n> y` <b\n> c> ![p\n> q](r)",
          "<blockquote>\n<p><code>x y</code> <b\nc> <img src=\"r\" alt=\"p q\"></p>\n</blockquote>\n"},
         {"> <pre>\n>   a\n> </pre>", "<blockquote>\n<pre>\n  a\n</pre>\n</blockquote>\n"},
         {"- a\n-\n- [x] b",
          "<ul>\n<li>a\n</li>\n<li></li>\n<li class=\"task\"><input type=\"checkbox\" disabled checked> b\n</li>\n</ul>\n"},
+        {"- a\n- >\n  > b\n- > 1.",
+         "<ul>\n<li>a\n</li>\n<li><blockquote>\n<p>b</p>\n</blockquote>\n</li>\n"
+         "<li><blockquote>\n<ol>\n<li></li>\n</ol>\n</blockquote>\n</li>\n</ul>\n"},
         {"3. a\n\n   b", "<ol start=\"3\">\n<li>a\n<p>b</p>\n</li>\n</ol>\n"},
         {"a|b\n:-|-\n`x\\|y`|\n1|2|3",
          "<table>\n<thead>\n<tr><th style=\"text-align: left\">a</th><th>b</th></tr>\n</thead>\n<tbody>\n"
