@@ -94,6 +94,12 @@ std::vector<std::pair<Range, QString>> letters(const MarkdownDocument& document,
     return result;
 }
 
+QString shown(const MarkdownDocument& document, const QString& text) {
+    QString words;
+    for (const auto& [place, letter] : letters(document, text)) words += letter;
+    return words;
+}
+
 using Line = MarkdownDocument::Line;
 
 // But those that may go along: a fence with its partner, an underline with its words, blank lines between them.
@@ -174,13 +180,15 @@ bool hasNewMark(const MarkdownDocument& document, const Range& gone, const Markd
            (beginsItem(now, line) && !beginsItem(document, document.lineIndex(gone.from)));
 }
 
-// What shows its source around a selection.
+// A part of a mark that shows, or a tag.
 bool isInSource(const MarkdownDocument& document, const Range& gone) {
     const Line& line = document.lines[size_t(document.lineIndex(gone.from))];
     const bool isInLine = gone.to <= line.range.to;
     const auto isShown = [&](const auto& span) {
         const bool isTag = span.style == MarkdownDocument::Span::Style::html && isInLine;
-        return (isTag && gone.overlaps({span.start, span.end})) || (span.start <= gone.from && gone.to <= span.end);
+        const bool isInMark = span.start <= gone.from && gone.to <= span.end &&
+                              (gone.to <= span.contentStart || span.contentEnd <= gone.from);
+        return (isTag && gone.overlaps({span.start, span.end})) || isInMark;
     };
     return (isInLine && line.kind == Kind::heading && gone.from < line.contentStart) ||
            std::ranges::any_of(document.spans, isShown);
@@ -213,16 +221,18 @@ TEST(Deletion, TakesWhatIsSeenInItsRangeAndLeavesAllElseWhatItIs) {
                          .arg(text.first(gone.from), text.sliced(gone.from, gone.length()), text.sliced(gone.to), after)
                          .toStdString());
         ASSERT_TRUE(hasNewMark(document, gone, now) || areOthersKept(document, gone, now, areOfOneKind));
+        QString expected;
+        for (const auto& [place, letter] : letters(document, text)) expected += gone.overlaps(place) ? QString() : letter;
         if (!hasHiddenMarks(document, text, gone)) {
             ++bare;
-            ASSERT_TRUE(after == rest || !isEnough(document, gone, rest)) << "more has gone than was needed";
-            continue;
+            const auto isAround = [&](const auto& span) { return gone.overlaps({span.contentStart, span.contentEnd}); };
+            if (after == rest || (hasSigns && std::ranges::any_of(document.spans, isAround))) continue;
+            const bool hasEmptyMarks = rest.contains("[](") || rest.contains("<b></b>") || rest.contains("****");
+            const bool isAlike = !hasEmptyMarks && shown(MarkdownDocument(rest), rest) == expected;
+            ASSERT_FALSE(isAlike && isEnough(document, gone, rest)) << "more has gone than was needed";
         }
         if (hasSigns || hasNewMark(document, gone, now) || isInSource(document, gone)) continue;       // letters become marks
-        QString left, expected;
-        for (const auto& [place, letter] : letters(now, after)) left += letter;
-        for (const auto& [place, letter] : letters(document, text)) expected += gone.overlaps(place) ? QString() : letter;
-        ASSERT_EQ(left, expected);
+        ASSERT_EQ(shown(now, after), expected);
     }
     EXPECT_GT(done, 0.9 * wanted);
     EXPECT_GT(bare, 0.5 * wanted);

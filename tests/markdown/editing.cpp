@@ -233,7 +233,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"1. a\n\n‸\n2. b", u"\"xyz ⌘Z", u"1. a\n\n‸\n2. b"},
         // A letter that shows goes alone, be it a mark; hidden marks go when nothing is left between them.
         {u"a **b c** ‸d", u"⌘⌫", u"a **b** ‸d"},
-        {u"a **b‸**", u"⌫", u"a **‸**"},
+        {u"a **b‸**", u"⌫", u"a ‸"},
         {u"10. ‸a b\n\n    c", u"⌘⌦", u"10. ‸b\n\n    c"},
         {u"- a‸ b", u"⌫ \"x", u"- x‸ b"},
         {u"- **a‸** b", u"⌫ \"x", u"- **x‸** b"},
@@ -274,8 +274,30 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"<div>\n<p>a</p>‸\n</div>", u"⌫", u"<div>\n<p>a</p‸\n</div>"},
         {u"a **‹b** c‸ d", u"\"x", u"a **x‸** d"},
         {u"a ‹b **c‸ d** e", u"⌘X ⌘V", u"a b **c‸ d** e"},
+        {u"a ‹b **c‸ d** e", u"⌫ \"x", u"a x‸ **d** e"},
         {u"a ‹b **c‸ d** e", u"⌘C ↘ ⌘V", u"a b **c d** eb **c**‸"},
-        {u"```\na\n```\n\n‸b\n\n# c", u"⌫ ⌫", u"```\na\n```\n‸b\n\n# c"},
+        // Marks around nothing go, and a blank at their edge moves out, also where they show.
+        {u"**Very ‹important‸** news.", u"⌫", u"**Very** ‸ news."},
+        {u"**‹Very‸ important** news.", u"⌦", u"‸ **important** news."},
+        {u"**‹Note‸**\n\na", u"⌫", u"‸\n\na"},
+        {u"`‹code‸` here", u"⌫", u"‸ here"},
+        {u"[‹link‸](http://a.org) there", u"⌫", u"‸ there"},
+        {u"<kbd>‹A‸</kbd> or", u"⌫", u"‸ or"},
+        {u"a ~~**b‸**~~ c", u"⌫", u"a ‸ c"},
+        {u"$a + ‹b‸$", u"⌫", u"$a +$ ‸"},
+        {u"**Very ‹important**‸ news.", u"⌫", u"**Very** ‸ news."},
+        {u"**one two‸** c", u"⌫ ⌫ ⌫", u"**one** ‸ c"},
+        {u"**one two‸** c", u"⌫ ⌫ ⌫ ⌫ ⌫", u"**on‸** c"},
+        {u"a **‸one two** c", u"⌦ ⌦ ⌦ ⌦ ⌦", u"a **‸wo** c"},
+        {u"a **b‸** c", u"⌫ ⌫ ⌘Z", u"a **b‸** c"},
+        {u"a | b\n--|--\n1 | **2‸**", u"⌫ \"x", u"a | b\n--|--\n1 | x‸ |"},
+        // A paragraph joins the item or quote above it.
+        {u"- a\n\n‸b\nc", u"⌫", u"- a\n‸b\nc"},
+        {u"- a\n\n‸b", u"⌫ ⌫", u"- a‸b"},
+        {u"- a‸\n\nb", u"⌦", u"- a‸\nb"},
+        {u"> - a\n>\n> ‸b", u"⌫ ⌫", u"> - a\n> ‸b"},
+        {u"> a\n\n‸b", u"⌫ ⌫", u"> a‸b"},
+        {u"```\na\n```\n\n‸b\n\n# c", u"⌫ ⌫", u"```\na‸\n```\nb\n\n# c"},
         {u"```\na‸\n```\nb", u"⌦", u"```\na‸\n```\nb"},
         {u"```‸\na\n```\nb", u"⌫", u"‸a\nb"},
         {u"a\n  - b‸", u"⌫ \"c", u"a\n  - c‸"},
@@ -294,9 +316,10 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"> a‸\n> ## b", u"⌦", u"> a‸b"},
         {u"a\n‸\n## b", u"⌦", u"a\n‸## b"},
         {u"a‸\n\n---\n\nb", u"⌦", u"a‸\n\nb"},
-        {u"| a |\n|---|\n\n‸b", u"⌫", u"| a |\n|---|\n\n‸b"},
-        {u"| a |\n|---|\n‸\nb", u"⌫ ⌦", u"| a |\n|---|\n‸\nb"},
-        {u"| a |\n|---|\n\n‸\nb", u"⌫ ⌫", u"| a |\n|---|\n‸\nb"},
+        // Nothing joins a table: the caret goes there.
+        {u"| a |\n|---|\n\n‸b", u"⌫", u"| a‸ |\n|---|\n\nb"},
+        {u"| a |\n|---|\n‸\nb", u"⌫ ⌦", u"| a‸ |\n|---|\n\nb"},
+        {u"| a |\n|---|\n\n‸\nb", u"⌫ ⌫", u"| a‸ |\n|---|\n\nb"},
         // Table cells.
         {u"|a‸|b|\n|-|-|\n|c|d|", u"⇥", u"|a|b‸|\n|-|-|\n|c|d|"},
         {u"|a|b‸|\n|-|-|\n|c|d|", u"⇥", u"|a|b|\n|-|-|\n|c‸|d|"},
@@ -361,9 +384,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| a | **b‸** | c |\n|---|---|---|", u"⌘→ ⌘→", u"| a | **b** | ‸c |\n|---|---|---|"},
         {u"| a **b c** d‸ |\n|---|", u"⇧⌘← ⇧⌘← ⇧⌘←", u"| a **b ‸c** d‹ |\n|---|"},
         {u"| a ‸b | **c** d |\n|---|---|", u"⇧⌘→ ⇧⌘→ ⇧⌘→ ⇧⌘→", u"| a ‹b | **c‸** d |\n|---|---|"},
-        // The cell that one works in shows all of its marks.
-        {u"| a         |\n|-----------|\n| b **c‸** d |", u"⌘⌫", u"| a         |\n|-----------|\n| b **‸** d  |"},
-        {u"| a ‹b **c‸ d** |\n|---|", u"⌦", u"| a ‸ d** |\n|---|"},
+        {u"| a         |\n|-----------|\n| b **c‸** d |", u"⌘⌫", u"| a         |\n|-----------|\n| b ‸ d      |"},
+        {u"| a ‹b **c‸ d** |\n|---|", u"⌦", u"| a ‸ **d** |\n|---|"},
         // A selection has all of a drawing or nothing.
         {u"ab‸c\n\n$$\nx\n$$\n\nxyz", u"⇧↓ ⇧↓", u"ab‹c\n\n$$\nx\n$$‸\n\nxyz"},
         {u"ab‸c\n\n$$\nx\n$$\n\nxyz", u"⇧↓ ⇧↓ ⇧↑", u"ab‹c\n\n‸$$\nx\n$$\n\nxyz"},
@@ -546,7 +568,7 @@ TEST_F(MarkdownEditing, ComposedTextLooksLikeWhatItReplaces) {
     press("⌫");
     robot::compose("ni");
     robot::compose({});
-    EXPECT_EQ(marked(), u"a **‸** c"_qs);
+    EXPECT_EQ(marked(), u"a ‸ c"_qs);
 }
 
 TEST_F(MarkdownEditing, TellsAssistiveToolsTheSourceLineOfTheCaret) {

@@ -46,7 +46,6 @@ class Replacement {
         if (lineAt(gone.from).kind == Kind::tableDelimiter && gone.to <= lineAt(gone.from).range.to) return withDelimiter();
         if (isLiteral()) return asItIs();
         takeWholeLetters();
-        if (beginsBlock()) gone = emptiedSpan();
         const bool takesWords = marked.hasWords(gone);
         takeUnderline();
         if (lineOf(gone.from) == lineOf(gone.to)) return inLine();
@@ -57,8 +56,9 @@ class Replacement {
             const Range before = gone;
             if (!isWhole())
                 gone.to = std::max(gone.to, std::min(firstLetter(document, text, lineOf(gone.to)), lineAt(gone.to).range.to));
-            if (const auto joined = LineNeighbours(document, text, gone).separate(passage, withMarks({})))
-                return joined;
+            EditDraft draft = withMarks({});
+            if (endsInMark()) draft.put(gone.from, u" "_qs, true);
+            if (const auto joined = LineNeighbours(document, text, gone).separate(passage, draft)) return joined;
             gone = before;
         }
         if (!takesWords) return {};
@@ -97,7 +97,7 @@ class Replacement {
 
     WrittenEdit inLine() const {
         const std::vector<Range> kept = pipes();
-        const EditDraft draft = kept.empty() && !hasHiddenMarks() ? bare() : withMarks(kept);
+        const EditDraft draft = kept.empty() && !touchesMarks() ? bare() : withMarks(kept);
         const bool isEmptied = by.isEmpty() && !marked.hasWords({lineAt(gone.from).range.from, gone.from}) &&
                                !marked.hasWords({gone.to, lineAt(gone.to).range.to});
         const bool isPlainNow = lineAt(gone.from).kind == Kind::heading && gone.from < lineAt(gone.from).contentStart;
@@ -107,10 +107,18 @@ class Replacement {
         return draft.written(text);
     }
 
-    bool hasHiddenMarks() const {
+    // Some go, or would stand around nothing or beside a blank.
+    bool touchesMarks() const {
         for (int at = gone.from; at < gone.to; ++at)
             if (marked.isMark(at)) return true;
-        return false;
+        return std::ranges::any_of(marked.pairs, [this](const MarkPair& pair) {
+            const Range words = pair.words();
+            if (!gone.overlaps(words)) return false;
+            const QString rest = text.sliced(words.from, std::max(0, gone.from - words.from)) +
+                                 text.sliced(gone.to, std::max(0, words.to - gone.to));
+            const bool mayBeginBlank = pair.style == Style::code || pair.style == Style::link || pair.style == Style::html;
+            return trim(rest).isEmpty() || (!mayBeginBlank && trim(rest).size() < rest.size());
+        });
     }
 
     // The block of code whose opening or closing fence would lose a sign. None where the range has no part of a fence.
@@ -156,25 +164,6 @@ class Replacement {
         gone = {std::min(gone.from, marked.letterAt(gone.from).from), std::max(gone.to, marked.letterAt(gone.to - 1).to)};
     }
 
-    // The whole span, such as a formula, if nothing but its marks would be left of it. Else the range as it is.
-    Range emptiedSpan() const {
-        for (size_t i = size_t(document.firstSpan(lineAt(gone.from).range.from)); i < document.spans.size(); ++i) {
-            const auto& span = document.spans[i];
-            if (span.start > gone.from) break;
-            const bool isEmptied = gone.from <= span.contentStart && span.contentEnd <= gone.to && gone.to <= span.end;
-            if (by.isEmpty() && isEmptied) return {span.start, span.end};
-        }
-        return gone;
-    }
-
-    // Whether the edit would leave a line that begins a block without end: all that follows would be code, or a formula.
-    bool beginsBlock() const {
-        if (emptiedSpan() == gone) return false;
-        const WrittenEdit written = asItIs();
-        const auto tried = passage.with(written.range, written.text);
-        return tried.document.lines[size_t(tried.document.lineIndex(written.caret + tried.offset))].kind == Kind::fenceOpen;
-    }
-
     // The edit as it is, if it completes the line "|---|" that makes a table of the lines around it.
     std::optional<WrittenEdit> withDelimiter() const {
         const WrittenEdit written = asItIs();
@@ -209,6 +198,13 @@ class Replacement {
         }
         const int end = document.lines[below].range.to;
         if (gone.to <= end) gone.to = isWhole() && below + 1 < document.lines.size() ? end + 1 : end;
+    }
+
+    // The words that follow now need a blank behind the mark of an empty quote or item.
+    bool endsInMark() const {
+        const auto& line = lineAt(gone.from);
+        const bool isEmpty = line.kind == Kind::blank && gone.from == line.range.to && gone.from > line.range.from;
+        return isEmpty && !isWhiteAt(text, gone.from - 1) && gone.to < lineAt(gone.to).range.to;
     }
 
     // The range ends inside of indented code, whose rest would lose its indentation and count as marks.
@@ -388,7 +384,7 @@ class Replacement {
     void moveBlanks(const MarkPair& pair, EditDraft& draft) const {
         const Range words = pair.words();
         const bool isPadded = pair.style == Style::code && QStringView(text).sliced(words.from, words.length()).contains(u'`');
-        if (isPadded || pair.style == Style::escape || pair.style == Style::autolink || pair.style == Style::math) return;
+        if (isPadded || pair.style == Style::escape || pair.style == Style::autolink) return;
         const auto atEdge = [&](int from, int step) {
             std::vector<Range> blanks;
             bool isCut = false;

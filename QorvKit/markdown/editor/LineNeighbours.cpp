@@ -1,6 +1,7 @@
 #include "markdown/editor/LineNeighbours.h"
 
 #include "markdown/editor/LineStarts.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 
@@ -11,11 +12,14 @@ namespace {
 using Kind = MarkdownDocument::Kind;
 using Prefix = MarkdownDocument::Prefix;
 
-// No item or quote may swallow it either.
 bool isSameLine(const MarkdownDocument& before, int line, const MarkdownDocument& after, int now) {
     const auto &was = before.lines[size_t(line)], &is = after.lines[size_t(now)];
-    const bool isDeeper = is.listDepth + is.quoteDepth > was.listDepth + was.quoteDepth;
-    return was.kind == is.kind && was.level == is.level && beginsItem(before, line) == beginsItem(after, now) && !isDeeper;
+    return was.kind == is.kind && was.level == is.level && beginsItem(before, line) == beginsItem(after, now);
+}
+
+bool isDeeper(const MarkdownDocument& before, int line, const MarkdownDocument& after, int now) {
+    const auto &was = before.lines[size_t(line)], &is = after.lines[size_t(now)];
+    return is.listDepth + is.quoteDepth > was.listDepth + was.quoteDepth;
 }
 
 }  // namespace
@@ -124,13 +128,28 @@ std::vector<int> LineNeighbours::newUnderlines(const EditedPassage& passage, con
     return found;
 }
 
+Range LineNeighbours::joinedLines() const {
+    for (int line = first; line <= last; ++line) {
+        const int from = std::max(edited.from, firstLetter(document, text, line));
+        const int to = std::min(edited.to, document.lines[size_t(line)].range.to);
+        if (from < to && !trimBlanks(text.sliced(from, to - from)).isEmpty()) return {};
+    }
+    const bool isBlank = document.lines[size_t(last)].kind == Kind::blank && last + 1 < int(document.lines.size());
+    Range lines{last, last + 1 + isBlank};
+    while (goesOnBelow(document, lines.to - 1)) ++lines.to;
+    return first < last ? lines : Range();
+}
+
 bool LineNeighbours::areKept(const EditedPassage& passage, const WrittenEdit& written) const {
     const auto tried = passage.with(written.range, written.text);
     if (tried.endsOpen) return false;
     const auto& now = tried.document;
     const auto lineNow = [&](int place) { return now.lineIndex(place + tried.offset); };
+    // No item or quote may swallow a line, but for the paragraph that somebody joins with one.
+    const Range joined = written.text.contains(u'\n') ? Range() : joinedLines();
     const auto isKept = [&](int line, int index) {
-        return index < int(now.lines.size()) && isSameLine(document, line, now, index);
+        return index < int(now.lines.size()) && isSameLine(document, line, now, index) &&
+               (joined.contains(line) || !isDeeper(document, line, now, index));
     };
     for (int line = passage.lines.from; line < first; ++line)
         if (!isKept(line, line + tried.line)) return false;

@@ -50,6 +50,7 @@ class LineNeighbours {
     bool isWhole() const;                          // the edit takes whole lines, and the line behind them stays
     bool lastIsKept() const;
     QString blankLike(int line) const;
+    Range joinedLines() const;                     // of the last paragraph, when only breaks are deleted in front of it
     bool areKept(const EditedPassage& passage, const WrittenEdit& written) const;
     std::vector<int> newUnderlines(const EditedPassage& passage, const WrittenEdit& written) const;
 

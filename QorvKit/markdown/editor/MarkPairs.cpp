@@ -52,35 +52,38 @@ MarkedText::MarkedText(const MarkdownDocument& document, QStringView text, const
     for (size_t index = size_t(document.firstSpan(range.from)); index < spans.size() && spans[index].start < range.to; ++index) {
         const auto& span = spans[index];
         const Range all{span.start, span.end};
-        if (showsSource(span)) continue;
+        const bool isShown = showsSource(span);
         switch (span.style) {
             case Style::image:
             case Style::footnote:
+                if (isShown) continue;
                 wholes.push_back(all);
                 addSource(all.from + 2, all.to - 1);
                 continue;
             case Style::html: {
                 const auto tag = htmlTag(document, text, span);
-                if (text.sliced(all.from).startsWith(u"<!--")) addSource(all.from + 4, all.to - 3);
+                if (isShown) {}
+                else if (text.sliced(all.from).startsWith(u"<!--")) addSource(all.from + 4, all.to - 3);
                 else if (tag && !tag->attributes.isEmpty()) addSource(all.from + int(tag->name.size()) + 2, all.to - 1);
                 const auto isPartner = [&](const OpenTag& each) { return tag && each.name == tag->name; };
                 const auto partner = tag && tag->isClosing ? std::find_if(tags.rbegin(), tags.rend(), isPartner) : tags.rend();
                 if (tag && !tag->isClosing && !tag->isSelfClosing) {
                     tags.push_back({tag->name, all});
-                } else if (partner != tags.rend()) {
+                } else if (partner != tags.rend() && (!isShown || takesMore(partner->range, all))) {
                     pairs.push_back({partner->range, all, span.style});
                     fill(partner->range);
                     fill(all);
                     tags.erase(partner.base() - 1, tags.end());
                     continue;
                 }
-                wholes.push_back(all);             // until its partner comes
+                if (!isShown) wholes.push_back(all);               // until its partner comes
                 continue;
             }
             default: break;
         }
         const MarkPair pair{{span.start, span.contentStart}, {span.contentEnd, span.end}, span.style};
-        if (pair.open.isEmpty() && pair.close.isEmpty()) continue;
+        const bool isPair = !pair.open.isEmpty() || !pair.close.isEmpty();
+        if (!isPair || (isShown && !takesMore(pair.open, pair.close))) continue;
         fill(pair.open);
         fill(pair.close);
         if (span.style == Style::link) addSource(pair.close.from + 2, pair.close.to - 1);
@@ -98,6 +101,12 @@ bool MarkedText::showsSource(const MarkdownDocument::Span& span) const {
     if (span.style == Style::html) return isInLine;
     if (span.style == Style::image) return span.start < from && (to < span.end || (from < to && to == span.end));
     return span.start <= from && to <= span.end;
+}
+
+// Only what is selected within a mark is meant as letters of that mark.
+bool MarkedText::takesMore(const Range& open, const Range& close) const {
+    const auto isWithin = [&](const Range& mark) { return mark.from <= selection->from && selection->to <= mark.to; };
+    return !selection->isEmpty() && !isWithin(open) && !isWithin(close);
 }
 
 void MarkedText::fill(const Range& marks) {

@@ -1,5 +1,5 @@
 // The marks of some paragraphs, in pairs, and which characters are visible letters. Where the source shows, marks are letters
-// like any other.
+// like any other, unless more than a part of one is selected.
 
 #pragma once
 
@@ -41,6 +41,7 @@ class MarkedText {
     Kind kindAt(int at) const { return range.contains(at) ? kinds[size_t(at - range.from)] : Kind::letter; }
     void fill(const Range& marks);
     bool showsSource(const MarkdownDocument::Span& span) const;
+    bool takesMore(const Range& open, const Range& close) const;
 
     QStringView text;
     const std::optional<Range> selection;

@@ -6,6 +6,7 @@
 #include "markdown/editor/Emphasis.h"
 #include "markdown/editor/LineCommands.h"
 #include "markdown/editor/LineStarts.h"
+#include "markdown/editor/MarkPairs.h"
 #include "markdown/editor/MarkdownView.h"
 #include "markdown/editor/TableCells.h"
 
@@ -28,6 +29,17 @@ int offPicture(const MarkdownDocument& document, int place, bool isForward) {
     const bool isParted = span < spans.size() && spans[span].start == place - 1 &&
                           spans[span].style == MarkdownDocument::Span::Style::image;
     return isParted ? place + (isForward ? 1 : -1) : place;
+}
+
+// Makes of the text after a deletion what stands around a letter that takes the place of what was deleted.
+MarkdownStep roomForLetter(const MarkdownDocument& document, const QString& text, const Range& gone, const MarkdownStep& deletion) {
+    const MarkedText marked(document, text, gone, gone);
+    bool hasMarks = false;
+    for (int at = gone.from; at < gone.to; ++at) hasMarks |= marked.isMark(at);
+    const MarkdownStep typed = hasMarks ? Deletion::replaceWords(document, text, gone, u"x"_qs)
+                                        : MarkdownStep::replacing(gone, u"x"_qs);
+    const int letter = typed.selection.from - 1;
+    return MarkdownStep::between(deletion.appliedTo(text), typed.appliedTo(text).remove(letter, 1), {letter, letter});
 }
 
 }  // namespace
@@ -203,22 +215,27 @@ void MarkdownTextView::insertText(QString text, std::optional<TextRange> replace
 void MarkdownTextView::setComposition(QString text, int caret, std::optional<TextRange> replaced) {
     beginInSight();
     auto begun = moment.composed;
-    if (const auto selection = editorSelection(); selection && !editor->marked && !moment.recent.bare) {
+    if (const auto selection = editorSelection(); selection && !editor->marked) {
         begun = std::make_shared<Composed>(Composed{*selection, editor->undoStack.size(), moment});
         const bool goesOn = std::exchange(editor->groupOpen, false);
-        prepareTyping();
-        makeRoom(text);
+        if (!moment.recent.bare) {
+            prepareTyping();
+            makeRoom(text);
+        }
         const auto [from, to] = std::minmax({editorSelection()->anchor, editorSelection()->head});
         if (from != to) replaceText({from, to, {}}, Kind::typing);
+        if (const auto bare = moment.recent.bare; bare && !bare->pieces.empty()) apply(*bare, Kind::typing);
         if (editor->undoStack.size() == begun->steps) {
             editor->groupOpen = goesOn;
             if (from == to && begun->before.heldPipe.isEmpty()) begun.reset();
         }
     }
+    const bool isGivenUp = text.isEmpty() && begun && begun->selection.anchor == begun->selection.head;
     const Recent before = moment.recent;           // holds until it is known what becomes of the composition
     TextEditor::setComposition(std::move(text), caret, replaced);
     moment.recent = before;
     moment.composed = std::move(begun);
+    if (isGivenUp) takeBackComposed();
 }
 
 // What was composed comes in as if it had been typed: over the selection, with its marks, as one step.
@@ -323,9 +340,11 @@ QString MarkdownTextView::keptAround(const Range& gone) const {
 bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind) {
     const Range gone = offsets({change.from, change.to});
     if (gone.isEmpty()) return TextEditor::replaceText(change, kind);
-    const QString kept = change.text.isEmpty() ? keptAround(gone) : QString();
-    const MarkdownStep step = kept.isEmpty() ? Deletion::replaceWords(page.document(), page.text(), gone, change.text)
-                                             : MarkdownStep::replacing(gone, kept);
+    MarkdownStep step = Deletion::replaceWords(page.document(), page.text(), gone, change.text);
+    if (change.text.isEmpty()) {
+        const Range taken = openCell() && !step.pieces.empty() ? step.pieces.front().range : gone;         // with emptied marks
+        if (const QString kept = keptAround(taken); !kept.isEmpty()) step = MarkdownStep::replacing(taken, kept);
+    }
     Recent next;
     if (step.pieces.empty()) {
         next.taken = copied(change.from, change.to);
@@ -336,8 +355,7 @@ bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind)
     if (change.from.row == change.to.row && change.text.isEmpty()) {
         const auto& [range, words] = step.pieces.front();
         const bool isBare = words.isEmpty() && range.length() == gone.length();
-        const QString bare = isBare ? QString() : QString(page.text()).remove(gone.from, gone.length());
-        next.bare = isBare ? MarkdownStep() : MarkdownStep::between(step.appliedTo(page.text()), bare, {gone.from, gone.from});
+        next.bare = isBare ? MarkdownStep() : roomForLetter(page.document(), page.text(), gone, step);
     }
     if (kind == Kind::other) {
         next.taken = copied(change.from, change.to);
@@ -347,6 +365,33 @@ bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind)
     apply(step, kind);
     moment.recent = std::move(next);
     return true;
+}
+
+// Whoever deletes letter by letter goes on where the last one stood, though a blank beside it has moved out of its marks since.
+void MarkdownTextView::goOnDeleting(bool isForward) {
+    const auto bare = moment.recent.bare;
+    if (!bare || bare->pieces.empty()) return;
+    const QString& text = page.text();
+    const QString before = bare->appliedTo(text);
+    const int now = page.offset(place(editorSelection()->head)) - !isForward, then = bare->selection.from - !isForward;
+    const bool isInside = now >= 0 && then >= 0 && now < text.size() && then < before.size();
+    if (isInside && text[now] == u' ' && before[then] == u' ') apply(*bare, Kind::deleting);
+}
+
+// Nothing can be joined with a table, code or a drawing: the caret goes there.
+bool MarkdownTextView::stepBeyond(bool isForward) {
+    const auto& all = page.document().lines;
+    const TextPosition head = editorSelection()->head;
+    const auto isSkipped = [&](int row) {
+        const LineKind kind = all[size_t(row)].kind;
+        return kind == LineKind::blank || kind == (isForward ? LineKind::fenceOpen : LineKind::fenceClose);
+    };
+    if (all[size_t(head.row)].kind == LineKind::code) return false;
+    const int way = isForward ? 1 : -1, count = int(all.size());
+    int row = head.row + way;
+    while (row >= 0 && row < count && isSkipped(row)) row += way;
+    if (row < 0 || row >= count) return false;
+    return moveCaret(settled(isForward ? wordsOf(row) : CaretSteps::lineEnd(lines(), {row, 0}), head), false), true;
 }
 
 // Backspace, Delete and the like beside a caret.
@@ -362,8 +407,8 @@ std::optional<bool> MarkdownTextView::deleteOwn(Edit command) {
                                     : LineCommands::deleteMarker(document, text, caret);
     if (lineStep) {
         const MarkdownStep step = Deletion::apart(document, text, *lineStep);
-        if (!step.pieces.empty()) apply(step);
-        return !step.pieces.empty();
+        if (step.pieces.empty()) return stepBeyond(isForward);
+        return apply(step), true;
     }
     if (!isForward && reach == Deletion::Reach::letter) {
         if (document.lines[size_t(head.row)].kind == LineKind::code) {
@@ -378,7 +423,8 @@ std::optional<bool> MarkdownTextView::deleteOwn(Edit command) {
     const bool isWritten = moment.recent.typed > 0 && !isForward && reach == Deletion::Reach::letter;
     if (const TextPosition letter = CaretSteps::before(lines(), head); isWritten && positionOf(gone.from) < letter)
         return edit({letter, head, {}}, Kind::deleting), true;                 // a slip in what has become a picture
-    return !gone.isEmpty() && replaceText({positionOf(gone.from), positionOf(gone.to), {}}, Kind::deleting);
+    if (gone.isEmpty()) return false;
+    return replaceText({positionOf(gone.from), positionOf(gone.to), {}}, Kind::deleting) || stepBeyond(isForward);
 }
 
 // A selection of whole lines ends in front of the marks of the next one. From there steps go on as from its first letter, or back
@@ -525,6 +571,13 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
     if ((command == Edit::MoveDown || command == Edit::MoveUp) && !extend && isCaret) {
         if (leaveTableRow(command == Edit::MoveDown ? 1 : -1)) return true;
     }
+    const bool isBackspace = command == Edit::DeleteBackward || command == Edit::DeleteWordBackward;
+    const bool isDelete = command == Edit::DeleteForward || command == Edit::DeleteWordForward;
+    if (isCaret && (isBackspace || isDelete)) {
+        const OneStep withItsBlank(*editor);
+        goOnDeleting(isDelete);
+        return openCell() ? cellCommand(command, false) : deleteOwn(command);
+    }
     if (openCell()) return cellCommand(command, extend);
 
     const auto& document = page.document();
@@ -547,10 +600,6 @@ std::optional<bool> MarkdownTextView::ownCommand(Edit command, bool extend) {
             return moveCaret(settled({line, 0}, {int(lines().size()), 0}), extend), true;
         }
         case Edit::MoveToEnd: return moveCaret(CaretSteps::endOfText(lines()), extend), true;
-        case Edit::DeleteBackward:
-        case Edit::DeleteForward:
-        case Edit::DeleteWordBackward:
-        case Edit::DeleteWordForward: return isCaret ? deleteOwn(command) : std::nullopt;
         case Edit::MoveLeft:
         case Edit::MoveRight:
         case Edit::MoveWordLeft:

@@ -162,6 +162,8 @@ class MarkdownTextView : public QWidget, public TextEditor {
     bool endCell();
     QString withHeldPipe(const QString& text);
     std::optional<bool> deleteOwn(Edit command);
+    void goOnDeleting(bool isForward);
+    bool stepBeyond(bool isForward);
     QString keptAround(const Range& gone) const;   // in a cell or in code: without it the rest would be something else
     std::optional<TextPosition> stepOverMarks(Edit command) const;
     std::optional<TextPosition> stepOverWord(Edit command) const;
@@ -210,8 +212,8 @@ class MarkdownTextView : public QWidget, public TextEditor {
     // What the last step is remembered for.
     struct Recent {
         int typed = 0;                             // units that were typed one after another, right before the caret
-        // Letters were deleted in a line: makes of the text what is left without them, if more had to change. What is typed next
-        // takes their place.
+        // Letters were deleted in a line, and what is typed next takes their place, with the marks around it. This brings back those
+        // that went along.
         std::optional<MarkdownStep> bare;
         QString taken;                             // as the clipboard got it
         std::optional<MarkdownStep> back;          // puts it there again

@@ -116,7 +116,7 @@ struct TextInput::Inside : QObject {
 
     void show(const QString& text, int caret) {
         if (text.isEmpty() && !composed) return;
-        client.setComposition(text, caret, composed);
+        client.setComposition(text, caret, text.isEmpty() ? std::exchange(composed, {}) : composed);
         composed.reset();
         if (!text.isEmpty()) composed = TextRange{client.selectionInLine().at - caret, text.size()};
     }
