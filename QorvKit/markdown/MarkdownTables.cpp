@@ -3,6 +3,7 @@
 #include "markdown/MarkdownMarkers.h"
 
 #include "platform/text/text.h"
+#include "platform/text/widths.h"
 
 namespace qorv::MarkdownTables {
 
@@ -54,6 +55,31 @@ std::optional<Edit> combined(const std::vector<LineEdit>& edits, QStringView tex
     return whole;
 }
 
+QStringView part(QStringView text, const Range& range) { return text.sliced(range.from, range.length()); }
+
+// Of all columns, with their blanks, where the rows are lined up, but perhaps for one; else none. Rows that merely are of one length
+// are not lined up. The line below the header only counts where nothing else does.
+std::vector<int> alignedWidths(QStringView text, const MarkdownDocument& document, const MarkdownDocument::Table& table,
+                               int except = -1) {
+    std::vector<int> widths, words;
+    bool hasRoom = false;
+    const bool hasRows = table.rows() - (except >= 0) > 1;
+    for (int line = table.lines.from; line < table.lines.to; line++) {
+        const bool isDelimiter = line == table.lines.from + 1;
+        if (line == except || (isDelimiter && hasRows)) continue;
+        const auto cells = rowOf(text, document, line).cells;
+        const bool isFirst = widths.empty();
+        if (!isFirst && cells.size() != widths.size()) return {};
+        for (size_t i = 0; i < cells.size(); i++) {
+            const int width = columnsOf(part(text, cells[i])), own = columnsOf(trimBlanks(part(text, cells[i])));
+            if (isFirst) widths.push_back(width), words.push_back(own);
+            if (width != widths[i]) return {};
+            hasRoom |= isDelimiter ? own > 3 : own != words[i];
+        }
+    }
+    return hasRoom ? widths : std::vector<int>();
+}
+
 bool hasTable(const MarkdownDocument& document, int table) { return table >= 0 && table < int(document.tables.size()); }
 
 }  // namespace
@@ -76,7 +102,7 @@ Edit typeInCell(QStringView text, const Range& cell, int caret, QStringView type
     const QString before = cell.isEmpty() ? " " : "";
     if (isEmpty && isBlank) return {{caret, caret}, before, caret + int(before.size())};
     const int behind = cell.to - caret, free = isBlank ? behind : behind - 1;
-    const int taken = isClosed && (keepsPipe || isBlank) ? std::clamp(free, 0, int(typed.size())) : 0;
+    const int taken = isClosed && (keepsPipe || isBlank) ? std::clamp(free, 0, columnsOf(typed)) : 0;
     const QString after = isClosed && isSpaced && !isBlank && behind == 0 ? " " : "";
     return {{caret, caret + taken}, before + typed.toString() + after, caret + int(before.size() + typed.size())};
 }
@@ -87,17 +113,35 @@ std::optional<Edit> insertRow(QStringView text, const MarkdownDocument& document
     const int above = after == 0 ? table.lines.from + 1 : lineOf(table, after);
     if (after < 0 || above >= int(document.lines.size())) return {};
     const auto& line = document.lines[above];
-    const auto header = rowOf(text, document, table.lines.from).cells;
+    const std::vector<int> widths = alignedWidths(text, document, table);
     QString row = '\n' + text.sliced(line.range.from, line.contentStart - line.range.from).toString() + '|';
     Edit edit{{line.range.to, line.range.to}};
     for (int i = 0; i < table.columns; i++) {
-        const Range cell = i < int(header.size()) ? header[i] : Range();
-        row += QString(std::max<qsizetype>(2, scalars(text.sliced(cell.from, cell.length())).size()), ' ');
+        row += QString(i < int(widths.size()) ? std::max(2, widths[i]) : 2, ' ');
         if (i == std::min(column, table.columns - 1)) edit.caret = line.range.to + int(row.size());
         row += '|';
     }
     edit.replacement = row;
     return edit;
+}
+
+std::vector<Edit> widenColumn(QStringView text, const MarkdownDocument& document, int index, int row, int column) {
+    if (!hasTable(document, index)) return {};
+    const auto& table = document.tables[index];
+    const int own = lineOf(table, row);
+    const auto widths = alignedWidths(text, document, table, own);
+    const auto cells = rowOf(text, document, own).cells;
+    if (column >= int(std::min(widths.size(), cells.size()))) return {};
+    const int wider = columnsOf(part(text, cells[column])) - widths[column];
+    std::vector<Edit> edits;
+    for (int line = table.lines.from; line < table.lines.to && wider > 0; line++) {
+        const auto others = rowOf(text, document, line).cells;
+        const bool isDelimiter = line == table.lines.from + 1;
+        if (line == own || column >= int(others.size()) || columnsOf(part(text, others[column])) != widths[column]) continue;
+        const int dash = isDelimiter ? int(text.indexOf(u'-', others[column].from)) : others[column].to;
+        edits.push_back({{dash, dash}, QString(wider, isDelimiter ? '-' : ' ')});
+    }
+    return edits;
 }
 
 std::optional<Edit> insertColumn(QStringView text, const MarkdownDocument& document, int index, int row, int column, Side side) {

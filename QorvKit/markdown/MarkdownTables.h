@@ -22,6 +22,9 @@ QString cellText(QStringView typed, bool afterBackslash);
 // shall stay where it is.
 Edit typeInCell(QStringView text, const Range& cell, int caret, QStringView typed, bool keepsPipe);
 
+// Where all other rows are lined up, they make room for a cell that has become too long. One edit for each, without a caret.
+std::vector<Edit> widenColumn(QStringView text, const MarkdownDocument&, int table, int row, int column);
+
 std::optional<Edit> insertRow(QStringView text, const MarkdownDocument&, int table, int after, int column);
 std::optional<Edit> insertColumn(QStringView text, const MarkdownDocument&, int table, int row, int column, Side side);
 std::optional<Edit> deleteColumn(QStringView text, const MarkdownDocument&, int table, int row,

@@ -1,6 +1,6 @@
 #include "terminal/Screen.h"
 
-#include "terminal/Widths.h"
+#include "platform/text/widths.h"
 
 #include <algorithm>
 

@@ -297,6 +297,10 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- a‸\n\nb", u"⌦", u"- a‸\nb"},
         {u"> - a\n>\n> ‸b", u"⌫ ⌫", u"> - a\n> ‸b"},
         {u"> a\n\n‸b", u"⌫ ⌫", u"> a‸b"},
+        {u"- \n‸a", u"⌫", u"- ‸a"},
+        {u"- \n‸a **b**", u"⌫", u"- ‸a **b**"},
+        {u"- \n‸a\n\n- [ ] b", u"⌫", u"- ‸a\n\n- [ ] b"},
+        {u"- \n‸a\n\nb\n===", u"⌫", u"- ‸a\n\nb\n==="},
         {u"```\na\n```\n\n‸b\n\n# c", u"⌫ ⌫", u"```\na‸\n```\nb\n\n# c"},
         {u"```\na‸\n```\nb", u"⌦", u"```\na‸\n```\nb"},
         {u"```‸\na\n```\nb", u"⌫", u"‸a\nb"},
@@ -350,7 +354,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| a |\n|---|\n| c‸ |", u"\"| ← → \"x", u"| a |\n|---|\n| cx‸ |"},
         {u"| a |\n|---|\n| c |‸\n\nd", u"\"x", u"| a |\n|---|\n| cx‸ |\n\nd"},
         {u"| abcd |\n|---|\n| e‸    |", u"\"fg ⌘Z", u"| abcd |\n|---|\n| e‸    |"},
-        {u"| abcd |\n|---|\n| e‸ |", u"↩ \"| Space \"f Space \"|", u"| abcd |\n|---|\n| e |\n| f ‸   |"},
+        {u"| abcd |\n|---|\n| e‸ |", u"↩ \"| Space \"f Space \"|", u"| abcd |\n|---|\n| e |\n| f ‸|"},
         {u"| a |\n|---|\n|‸|", u"←", u"| a‸ |\n|---|\n||"},
         {u"| a‸ | b |\n|---|---|", u"→ ⌫", u"| a | ‸b |\n|---|---|"},
         {u"| a |\n|---|\n| ‸b |", u"⌫", u"| a |\n|---|\n| ‸b |"},
@@ -360,6 +364,14 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| abcd |\n|---|\n| efg‸  |", u"⌫ ⌫ \"x", u"| abcd |\n|---|\n| ex‸   |"},
         {u"| a |\n|---|\n| efg‸  |", u"\"x ⌫", u"| a |\n|---|\n| efg‸  |"},
         {u"| abcd |\n|---|\n| efg‸  |", u"⌫ ⌫ ⌘Z", u"| abcd |\n|---|\n| efg‸  |"},
+        {u"| 名字 | b |\n|---|---|\n| a‸b   | c |", u"\"中x ⌘Z \"x", u"| 名字 | b |\n|---|---|\n| ax‸b  | c |"},
+        {u"| abcd |\n|---|\n| ‹efg‸  |", u"\"x", u"| abcd |\n|---|\n| x‸    |"},
+        {u"| abcd | efgh |\n|---|---|\n| x    | y‸    |", u"⇥ \"abcdef ⇥ \"g",
+         u"| abcd   | efgh |\n|---|---|\n| x      | y    |\n| abcdef | g‸    |"},
+        {u"| ab | c |\n|---|---|\n| longer | d‸ |", u"⇥ \"abc ⇥ \"efg", u"| ab | c |\n|---|---|\n| longer | d |\n| abc | efg‸ |"},
+        {u"| abcd |\n|---|\n| **e‸**|", u"⌫ \"x", u"| abcd |\n|---|\n| **x‸**|"},
+        {u"| a  | b |\n|----|:-:|\n| cd | e |\n| f‸  | g |", u"\"ghi ⇥",
+         u"| a    | b |\n|------|:-:|\n| cd   | e |\n| fghi | g‸ |"},
         // An emptied cell stays one, and a pipe in it is one sign with its backslash.
         {u"a | b\n--|--\n1‸ | 2", u"⌫ \"x", u"a | b\n--|--\nx‸ | 2"},
         {u"a | b\n--|--\n1 | 2‸", u"⌫ \"x", u"a | b\n--|--\n1 | x‸ |"},
@@ -849,6 +861,34 @@ TEST_F(MarkdownEditing, ALetterTakesThePlaceOfADeletedOne) {
         press("⌫ \"q");
         lines[row][column - 1] = 'q';
         ASSERT_EQ(text(), lines.join('\n')) << before.toStdString();
+    }
+}
+
+// But at the ends of a cell, of code and of the text.
+TEST_F(MarkdownEditing, BackspaceAndDeleteAlwaysDoSomething) {
+    static const QStringList blocks = {"# Title", "words **in bold**", "one\ntwo", "- a\n- b", "1. a\n2. `b`",
+                                       "- a\n  - b\n\n    c", "> quote\n> on", "> - a\n>\n> b", "- > a", "- [ ] task",
+                                       "```sh\nmake\n```", "$$\nx\n$$",
+                                       "| a | b |\n|---|---|\n| c | d |", "---", "Under\n===", "<div>\nx\n</div>", "![a](b.png)",
+                                       "[^1]: note", "[a]: http://a.org", "- ", "> ", "    code"};
+    for (unsigned seed = 1; seed <= 2000; ++seed) {
+        Random random(seed);
+        QString document = blocks[upTo(int(blocks.size()) - 1, random)];
+        for (int count = 1 + upTo(3, random); count > 0; --count)
+            document += (upTo(3, random) ? "\n\n" : "\n") + blocks[upTo(int(blocks.size()) - 1, random)];
+        edit(document + headMark);
+        const int row = upTo(int(session->lines().size()) - 1, random);
+        view->placeCaretInLine(row);
+        const bool isForward = upTo(1, random);
+        press(isForward ? "↘" : "↖");
+        const QString before = marked();
+        const TextPosition head = session->selection->head;
+        const Kind kind = view->layout().document().lines[size_t(head.row)].kind;
+        const auto caret = before.indexOf(headMark);
+        const bool isAtEnd = isForward ? caret + 1 == before.size() : before.first(caret).trimmed().isEmpty();
+        press(isForward ? "⌦" : "⌫");
+        if (view->openCell() || kind == Kind::code || isAtEnd) continue;
+        EXPECT_NE(marked(), before) << (isForward ? "Delete" : "Backspace") << " seed " << seed;
     }
 }
 

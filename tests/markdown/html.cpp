@@ -120,7 +120,8 @@ TEST(MarkdownHtml, WritesWhatCommonMarkDoesNotTell) {
          "<blockquote>\n<p><strong class=\"alert\">NOTE</strong></p>\n</blockquote>\n"},
         {"# ⚙️ A\n[b](#%EF%B8%8F-A) [c](#C)", "<h1 id=\"-a\">⚙️ A</h1>\n<p><a href=\"#-a\">b</a> <a href=\"#C\">c</a></p>\n"},
         {"# A\n# A\n# a!", "<h1 id=\"a\">A</h1>\n<h1 id=\"a-1\">A</h1>\n<h1 id=\"a-2\">a!</h1>\n"},
-        {"# 🎉\n[b](c) [d](#) [e](#!)", "<h1 id=\"\">🎉</h1>\n<p><a href=\"c\">b</a> <a href=\"#\">d</a> <a href=\"#!\">e</a></p>\n"},
+        {"# 🎉\n[b](c) [d](#) [e](#!)",
+         "<h1 id=\"\">🎉</h1>\n<p><a href=\"c\">b</a> <a href=\"#\">d</a> <a href=\"#!\">e</a></p>\n"},
         // The marks of quotes are no part of what goes over two lines.
         {"> `x\n> y` <b\n> c> ![p\n> q](r)",
          "<blockquote>\n<p><code>x y</code> <b\nc> <img src=\"r\" alt=\"p q\"></p>\n</blockquote>\n"},

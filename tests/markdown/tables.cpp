@@ -25,9 +25,12 @@ TEST(MarkdownTables, InsertsAndDeletes) {
     const auto remove = [](const QString& text, int row, int column) {
         return deleteColumn(text, MarkdownDocument(text), 0, row, column);
     };
-    EXPECT_EQ(after(row(plain, 0, 1), plain), "| Name | Age |\n|---|---|\n|      |     ‸|\n| a | b |");
-    EXPECT_EQ(after(row(plain, 1, 9), plain), "| Name | Age |\n|---|---|\n| a | b |\n|      |     ‸|");
+    EXPECT_EQ(after(row(plain, 0, 1), plain), "| Name | Age |\n|---|---|\n|  |  ‸|\n| a | b |");
+    EXPECT_EQ(after(row(plain, 1, 9), plain), "| Name | Age |\n|---|---|\n| a | b |\n|  |  ‸|");
     EXPECT_EQ(after(row(plain, 2, 0), plain), "nothing");
+    const QString aligned = "| 名字 | Age |\n|---|---|\n| a    | b   |", wide = "| Name |\n|------|";
+    EXPECT_EQ(after(row(aligned, 1, 0), aligned), aligned + "\n|      ‸|     |");
+    EXPECT_EQ(after(row(wide, 0, 0), wide), wide + "\n|      ‸|");
     EXPECT_EQ(after(row(quoted, 0, 0), quoted), "> |a|b|\n> |-|-|\n> |  ‸|  |");
     EXPECT_EQ(after(add(plain, 1, 1, Side::right), plain), "| Name | Age |  |\n|---|---| --- |\n| a | b |  ‸|");
     EXPECT_EQ(after(add(plain, 0, 1, Side::left), plain), "| Name |  ‸| Age |\n|---| --- |---|\n| a |  | b |");

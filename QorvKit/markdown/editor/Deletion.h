@@ -3,9 +3,8 @@
 //
 // Where the source shows, as it does around the caret, a mark that is deleted alone is a letter like any other. Where words go,
 // marks stay with their partners; a pair around nothing goes, and so does one that would no longer work beside its new
-// neighbours. Lines that the
-// deletion doesn't touch stay what they are: if one would turn into a heading or a list, a blank line comes between, and where
-// that doesn't help, the lines are not joined.
+// neighbours. Lines that the deletion doesn't touch stay what they are: if one would turn into a heading or a list, a blank line
+// comes between, and where that doesn't help, the lines are not joined.
 
 #pragma once
 

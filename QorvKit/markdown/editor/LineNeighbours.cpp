@@ -19,7 +19,7 @@ bool isSameLine(const MarkdownDocument& before, int line, const MarkdownDocument
 
 bool isDeeper(const MarkdownDocument& before, int line, const MarkdownDocument& after, int now) {
     const auto &was = before.lines[size_t(line)], &is = after.lines[size_t(now)];
-    return is.listDepth + is.quoteDepth > was.listDepth + was.quoteDepth;
+    return was.kind != Kind::blank && is.listDepth + is.quoteDepth > was.listDepth + was.quoteDepth;
 }
 
 }  // namespace
@@ -145,7 +145,7 @@ bool LineNeighbours::areKept(const EditedPassage& passage, const WrittenEdit& wr
     if (tried.endsOpen) return false;
     const auto& now = tried.document;
     const auto lineNow = [&](int place) { return now.lineIndex(place + tried.offset); };
-    // No item or quote may swallow a line, but for the paragraph that somebody joins with one.
+    // No item or quote may swallow a line, but for the paragraph that the edit joins with one.
     const Range joined = written.text.contains(u'\n') ? Range() : joinedLines();
     const auto isKept = [&](int line, int index) {
         return index < int(now.lines.size()) && isSameLine(document, line, now, index) &&

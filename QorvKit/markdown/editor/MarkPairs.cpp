@@ -62,9 +62,9 @@ MarkedText::MarkedText(const MarkdownDocument& document, QStringView text, const
                 continue;
             case Style::html: {
                 const auto tag = htmlTag(document, text, span);
-                if (isShown) {}
-                else if (text.sliced(all.from).startsWith(u"<!--")) addSource(all.from + 4, all.to - 3);
-                else if (tag && !tag->attributes.isEmpty()) addSource(all.from + int(tag->name.size()) + 2, all.to - 1);
+                const bool isComment = text.sliced(all.from).startsWith(u"<!--"), hasMore = tag && !tag->attributes.isEmpty();
+                if (!isShown && (isComment || hasMore))
+                    isComment ? addSource(all.from + 4, all.to - 3) : addSource(all.from + int(tag->name.size()) + 2, all.to - 1);
                 const auto isPartner = [&](const OpenTag& each) { return tag && each.name == tag->name; };
                 const auto partner = tag && tag->isClosing ? std::find_if(tags.rbegin(), tags.rend(), isPartner) : tags.rend();
                 if (tag && !tag->isClosing && !tag->isSelfClosing) {

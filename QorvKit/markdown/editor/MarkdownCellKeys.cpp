@@ -112,24 +112,15 @@ bool MarkdownTextView::cellBelow() {
     return apply(MarkdownStep::replacing({bare, line.range.to}, u'\n' + start)), true;
 }
 
-// In a table that is lined up the pipe stays where it is, as it does while one types.
 void MarkdownTextView::deleteInCell(Range gone, Kind kind) {
-    const auto cell = *openCell();
-    const auto& document = page.document();
+    const int column = openCell()->column;
     const QString& text = page.text();
     gone = {offEscapedPipe(text, gone.from, false), offEscapedPipe(text, gone.to, true)};
     if (gone.isEmpty()) return;
-    const MarkdownStep step = Deletion::replace(document, text, gone, {});
-    if (!step.pieces.empty() && isLinedUp(document, text, cell) && pipesOfEmptied(document, text, cell, gone).isEmpty()) {
-        const auto& [range, words] = step.pieces.front();
-        const int pipe = roomOfCell(document, text, cell.table, cell.row, cell.column).to;
-        const QString rest = words + text.sliced(range.to, pipe - range.to) + QString(range.length() - words.size(), u' ');
-        return apply({{{{range.from, pipe}, rest}}, step.selection}, kind);
-    }
     replaceText({positionOf(gone.from), positionOf(gone.to), {}}, kind);
     const int line = editorSelection()->head.row;
     const auto table = tableOfLine(page.document(), line);                     // what is left may be no row any more
-    if (!openCell() && table) enterCell(*table, tableRowOfLine(page.document(), line), cell.column, true);
+    if (!openCell() && table) enterCell(*table, tableRowOfLine(page.document(), line), column, true);
 }
 
 // A step over a word ends with the cell; a selection goes on from there.
@@ -144,7 +135,19 @@ std::optional<bool> MarkdownTextView::stepInCell(Edit command, bool extend) {
     return true;
 }
 
+// Before the caret goes on to another cell: its text may have pushed the pipes out of line.
+void MarkdownTextView::finishCell() {
+    const auto cell = *openCell();
+    std::vector<MarkdownStep::Piece> pieces;
+    for (const auto& edit : MarkdownTables::widenColumn(page.text(), page.document(), cell.table, cell.row, cell.column))
+        pieces.push_back({edit.range, edit.replacement});
+    if (pieces.empty()) return;
+    const int caret = placeAfter(pieces, page.offset(place(editorSelection()->head)));
+    apply({pieces, {caret, caret}});
+}
+
 std::optional<bool> MarkdownTextView::cellCommand(Edit command, bool extend) {
+    if (command == Edit::InsertTab || command == Edit::InsertBacktab || command == Edit::InsertNewline) finishCell();
     const auto cell = *openCell();
     const auto [anchor, head] = *editorSelection();
     const int caret = page.offset(place(head));

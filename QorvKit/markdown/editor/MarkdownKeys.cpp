@@ -32,7 +32,8 @@ int offPicture(const MarkdownDocument& document, int place, bool isForward) {
 }
 
 // Makes of the text after a deletion what stands around a letter that takes the place of what was deleted.
-MarkdownStep roomForLetter(const MarkdownDocument& document, const QString& text, const Range& gone, const MarkdownStep& deletion) {
+MarkdownStep roomForLetter(const MarkdownDocument& document, const QString& text, const Range& gone,
+                           const MarkdownStep& deletion) {
     const MarkedText marked(document, text, gone, gone);
     bool hasMarks = false;
     for (int at = gone.from; at < gone.to; ++at) hasMarks |= marked.isMark(at);
@@ -325,10 +326,7 @@ TextEditor::Selected MarkdownTextView::withWholeFigures(Selected selection) cons
 
 // The pipes of a cell; the indentation by which a line of code belongs to its list, though the line before may have had none.
 QString MarkdownTextView::keptAround(const Range& gone) const {
-    if (openCell()) {
-        const bool isInCell = openCell()->text.from <= gone.from && gone.to <= openCell()->text.to;        // else whole rows
-        return isInCell ? pipesOfEmptied(page.document(), page.text(), *openCell(), gone) : QString();
-    }
+    if (openCell()) return isInCell(gone) ? pipesOfEmptied(page.document(), page.text(), *openCell(), gone) : QString();
     const TextPosition from = positionOf(gone.from), to = positionOf(gone.to);
     const auto isCodeLine = [&](int row) { return page.document().lines[size_t(row)].kind == LineKind::code; };
     const bool isCode = isCodeLine(from.row) && isCodeLine(to.row);
@@ -339,7 +337,15 @@ QString MarkdownTextView::keptAround(const Range& gone) const {
 
 bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind) {
     const Range gone = offsets({change.from, change.to});
-    if (gone.isEmpty()) return TextEditor::replaceText(change, kind);
+    const bool staysInPlace = isInCell(gone) && isLinedUp(page.document(), page.text(), *openCell());
+    if (gone.isEmpty()) {
+        if (!staysInPlace) return TextEditor::replaceText(change, kind);
+        const bool goesOn = kind == Kind::typing && moment.recent.typed > 0;
+        const auto steps = editor->undoStack.size();
+        apply(linedUp(page.document(), page.text(), *openCell(), MarkdownStep::replacing(gone, change.text)), kind);
+        if (goesOn && editor->undoStack.size() > steps) editor->uniteLastSteps();
+        return true;
+    }
     MarkdownStep step = Deletion::replaceWords(page.document(), page.text(), gone, change.text);
     if (change.text.isEmpty()) {
         const Range taken = openCell() && !step.pieces.empty() ? step.pieces.front().range : gone;         // with emptied marks
@@ -352,9 +358,10 @@ bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind)
         moment.recent = std::move(next);
         return false;
     }
+    const auto [range, words] = step.pieces.front();
+    const bool isBare = words.isEmpty() && range.length() == gone.length();
+    if (staysInPlace) step = linedUp(page.document(), page.text(), *openCell(), std::move(step));
     if (change.from.row == change.to.row && change.text.isEmpty()) {
-        const auto& [range, words] = step.pieces.front();
-        const bool isBare = words.isEmpty() && range.length() == gone.length();
         next.bare = isBare ? MarkdownStep() : roomForLetter(page.document(), page.text(), gone, step);
     }
     if (kind == Kind::other) {
@@ -367,7 +374,7 @@ bool MarkdownTextView::replaceText(const EditorSession::Edit& change, Kind kind)
     return true;
 }
 
-// Whoever deletes letter by letter goes on where the last one stood, though a blank beside it has moved out of its marks since.
+// Of several letters deleted in a row, each goes where the last one stood, though a blank there has moved out of its marks since.
 void MarkdownTextView::goOnDeleting(bool isForward) {
     const auto bare = moment.recent.bare;
     if (!bare || bare->pieces.empty()) return;
@@ -380,11 +387,13 @@ void MarkdownTextView::goOnDeleting(bool isForward) {
 
 // Nothing can be joined with a table, code or a drawing: the caret goes there.
 bool MarkdownTextView::stepBeyond(bool isForward) {
-    const auto& all = page.document().lines;
+    const auto& document = page.document();
+    const auto& all = document.lines;
     const TextPosition head = editorSelection()->head;
     const auto isSkipped = [&](int row) {
         const LineKind kind = all[size_t(row)].kind;
-        return kind == LineKind::blank || kind == (isForward ? LineKind::fenceOpen : LineKind::fenceClose);
+        const bool isEmpty = kind == LineKind::blank && document.prefixes(row).empty();
+        return isEmpty || kind == (isForward ? LineKind::fenceOpen : LineKind::fenceClose);
     };
     if (all[size_t(head.row)].kind == LineKind::code) return false;
     const int way = isForward ? 1 : -1, count = int(all.size());

@@ -177,7 +177,11 @@ class MarkdownTextView : public QWidget, public TextEditor {
     // Keys in the cells of a table (MarkdownCellKeys.cpp)
     std::optional<bool> cellCommand(Edit command, bool extend);
     std::optional<bool> stepInCell(Edit command, bool extend);
+    bool isInCell(const Range& range) const {      // in the open one; a selection may have whole rows
+        return openCell() && openCell()->text.from <= range.from && range.to <= openCell()->text.to;
+    }
     void deleteInCell(Range gone, EditorSession::Kind kind);
+    void finishCell();
     bool stepCell(int direction, bool atStart);
     bool cellBelow();
     void enterCell(int table, int row, int column, bool atEnd);
@@ -212,8 +216,8 @@ class MarkdownTextView : public QWidget, public TextEditor {
     // What the last step is remembered for.
     struct Recent {
         int typed = 0;                             // units that were typed one after another, right before the caret
-        // Letters were deleted in a line, and what is typed next takes their place, with the marks around it. This brings back those
-        // that went along.
+        // Letters were deleted in a line, and what is typed next takes their place. This brings back the marks around them that
+        // went along.
         std::optional<MarkdownStep> bare;
         QString taken;                             // as the clipboard got it
         std::optional<MarkdownStep> back;          // puts it there again

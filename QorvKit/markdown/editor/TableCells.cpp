@@ -1,8 +1,10 @@
 #include "markdown/editor/TableCells.h"
 
 #include "markdown/MarkdownMarkers.h"
+#include "markdown/editor/LineStarts.h"
 #include "markdown/editor/MarkdownLayout.h"
 #include "platform/text/text.h"
+#include "platform/text/widths.h"
 
 #include <algorithm>
 
@@ -61,16 +63,31 @@ QString pipesOfEmptied(const MarkdownDocument& document, QStringView text, const
 
 bool isLinedUp(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell) {
     const int header = document.tables[size_t(cell.table)].lines.from, own = lineOfTableRow(document, cell.table, cell.row);
-    const auto pipeBehind = [&](int index) {
+    const auto widthIn = [&](int index) {
         const auto& line = document.lines[size_t(index)];
-        int column = 0, pipe = -1;
+        int column = 0, width = -1;
         markers::eachCell(text.utf16(), line.contentStart, line.range.to, [&](Range each) {
-            if (column++ == cell.column && each.to < line.range.to) pipe = each.to - line.range.from;
+            const bool isClosed = each.to < line.range.to;
+            if (column++ == cell.column && isClosed) width = columnsOf(text.sliced(each.from, each.length()));
         });
-        return pipe;
+        return width;
     };
-    const int pipe = pipeBehind(own);
-    return pipe >= 0 && pipe == pipeBehind(own == header ? header + 1 : header);
+    const int width = widthIn(own);
+    return width >= 0 && width == widthIn(own == header ? header + 1 : header);
+}
+
+MarkdownStep linedUp(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell, MarkdownStep step) {
+    auto& [range, words] = step.pieces.front();
+    const int pipe = roomOfCell(document, text, cell.table, cell.row, cell.column).to;
+    const int wider = columnsOf(words) - columnsOf(text.sliced(range.from, range.length()));
+    if (wider == 0) return step;
+    const QString behind = text.sliced(range.to, pipe - range.to).toString();
+    QString rest = words + behind + QString(std::max(0, -wider), u' ');
+    const int blanks = int(behind.size() - withoutEndBlanks(behind).size());
+    rest.chop(std::clamp(blanks - 1, 0, std::max(0, wider)));
+    range.to = pipe;
+    words = rest;
+    return step;
 }
 
 int offEscapedPipe(QStringView text, int offset, bool isForward) {

@@ -4,6 +4,7 @@
 
 #include "markdown/MarkdownDocument.h"
 #include "markdown/editor/MarkdownReveal.h"
+#include "markdown/editor/MarkdownStep.h"
 
 #include <optional>
 
@@ -25,9 +26,11 @@ std::optional<MarkdownReveal::Cell> cellHolding(const MarkdownDocument& document
 Range roomOfCell(const MarkdownDocument& document, QStringView text, int table, int row, int column);
 // The pipes that the first or last cell of a row needs when `gone` was all that it held: without them the cell would vanish.
 QString pipesOfEmptied(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell, const Range& gone);
-// Whether somebody has lined up the pipes of the table here: the one behind the cell stands right below the one of the header. In
-// the header itself the line below counts.
+// Whether somebody has lined up the column here: the cell is as wide as its heading, with all blanks. In the header itself the
+// line below counts.
 bool isLinedUp(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell);
+// An edit in such a cell that leaves the pipe behind it where it is, as long as there is room.
+MarkdownStep linedUp(const MarkdownDocument& document, QStringView text, const MarkdownReveal::Cell& cell, MarkdownStep step);
 // A pipe inside of a cell is written "\|". A place between the two signs moves on to the next one.
 int offEscapedPipe(QStringView text, int offset, bool isForward);
 

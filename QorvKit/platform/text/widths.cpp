@@ -1,4 +1,6 @@
-#include "terminal/Widths.h"
+#include "platform/text/widths.h"
+
+#include "platform/text/text.h"
 
 #include <unicode/uchar.h>
 
@@ -40,6 +42,12 @@ int columnsOf(char32_t c) {
     if (c >= std::size(known)) return 1;
     if (!known[c]) known[c] = quint8(computed(c) + 1);
     return known[c] - 1;
+}
+
+int columnsOf(QStringView text) {
+    int count = 0;
+    for (const char32_t c : scalars(text)) count += columnsOf(c);
+    return count;
 }
 
 }  // namespace qorv

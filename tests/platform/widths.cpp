@@ -1,4 +1,4 @@
-#include "terminal/Widths.h"
+#include "platform/text/widths.h"
 
 #include <gtest/gtest.h>
 
