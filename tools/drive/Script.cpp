@@ -53,7 +53,10 @@ void Script::next() {
         began = seconds();
         timer = after(pause, [this] { attempt(); });
     } else if (complete && line == u"quit") {
-        timer = after(quitLimit, [this] { fail("the application goes on running"); });
+        timer = after(quitLimit, [this] {
+            tell("the application goes on running");
+            giveUp();
+        });
     } else if (complete) {
         finished = true;
         QCoreApplication::exit();
@@ -75,8 +78,13 @@ void Script::attempt() {
 }
 
 void Script::fail(const QString& reason) {
-    say(QStringLiteral("line %1: %2: %3").arg(number).arg(line, reason));
-    if (goesOn) return next();
+    tell(reason);
+    goesOn ? next() : giveUp();
+}
+
+void Script::tell(const QString& reason) const { say(QStringLiteral("line %1: %2: %3").arg(number).arg(line, reason)); }
+
+void Script::giveUp() {
     if (auto* window = keyWindow()) {
         QString file = QStringLiteral("/tmp/qorvel-drive-%1.png").arg(QCoreApplication::applicationPid());
         if (Screen(*window).picture().save(file)) say("The window as it was: " + file);

@@ -24,6 +24,8 @@ class Script {
     void next();
     void attempt();
     void fail(const QString& reason);
+    void tell(const QString& reason) const;
+    void giveUp();                                 // with a picture
 
     const std::chrono::milliseconds pause;         // between two commands, for people who watch
     const bool goesOn;                             // after a command that failed
