@@ -113,12 +113,23 @@ void askHere(bool startsByItself, Environment& environment) {
 
 }  // namespace
 
+// The user's own Git may only be on the search path of the login shell, which answers later. Another one serves until then;
+// without another one it is waited for.
 QString executablePath() {
+    constexpr double untilGivenUp = 15;
     static std::mutex lock;
-    static std::optional<QString> found;
+    static QString searched, found;
+    Environment environment = processEnvironment();
+    {
+        std::lock_guard guard(lock);
+        if (!found.isEmpty() && searched == environment["PATH"]) return found;
+    }
+    auto git = findExecutable("git", environment);
+    if (!git) git = findExecutable("git", environment = processEnvironment(untilGivenUp));
+    if (!git) return "/usr/bin/git";
     std::lock_guard guard(lock);
-    if (!found) found = findExecutable("git", processEnvironment());
-    return found.value_or("/usr/bin/git");
+    searched = environment["PATH"];
+    return found = *git;
 }
 
 void setProxy(const std::optional<QString>& address) {

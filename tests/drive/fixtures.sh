@@ -33,6 +33,17 @@ changes() {
     commit lib "Begin the library"
 }
 
+# The same, and a Git that only the login shell finds, after a moment.
+own_git() {
+    changes
+    mkdir -p home/tools
+    printf '#!/bin/sh\ntouch "%s/used"\nexec /usr/bin/git "$@"\n' "$folder" >home/tools/git
+    chmod +x home/tools/git
+    for file in .profile .bash_profile .zprofile; do
+        printf 'sleep 1\nexport PATH=$HOME/tools:$PATH\ntouch "%s/asked"\n' "$folder" >home/$file
+    done
+}
+
 # "app" with several changes in each file: of the lines 3, 4, 9 and 12 in "list.txt", which has no newline at its end, and the
 # same with CR LF in "dos.txt"; "new.txt" is new.
 lines() {
