@@ -26,6 +26,7 @@
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/files/files.h"
+#include "platform/input/input.h"
 #include "settings/ChangesSettings.h"
 #include "settings/ProjectSettings.h"
 #include "settings/RegionSettings.h"
@@ -106,6 +107,9 @@ void AppStore::start() {
     if (window) terminals->follow(*window);
     terminals->restoreSavedTabs();
     sampleMemory(0);
+    reactions.push_back(beforeInput().listen([this] {
+        if (!memoryTimer.running()) memoryTimer = after(3s, [this] { sampleMemory(); });
+    }));
     updateActivity();
 }
 
@@ -123,14 +127,7 @@ void AppStore::checkGit() {
 
 void AppStore::updateActivity() {
     bool visible = !window || window->visible.peek();
-    bool active = visible && appActive();
-    if (active && !memoryTimer.running()) {
-        sampleMemory();
-        memoryTimer = every(3s, 1s, [this] { sampleMemory(); });
-    } else if (!active && memoryTimer.running()) {
-        memoryTimer.stop();
-        sampleMemory();
-    }
+    sampleMemory();
     terminals->updatePolling();
     if (!visible) return;
     if (gitMissing.peek()) checkGit();             // the user may have installed it meanwhile
@@ -147,9 +144,14 @@ bool AppStore::isWriting() const {
                                [](const auto& project) { return project->work->isChanging() && !project->work->awaitsUser(); });
 }
 
+// A window at rest does not wake for it: it is read after each key and click, and again for as long as it changes and can be seen.
 void AppStore::sampleMemory(double smallestStep) {
-    double now = memoryInMegabytes();
-    if (std::abs(now - memoryMB.peek()) >= smallestStep) memoryMB.set(now);
+    memoryTimer.stop();
+    const double now = memoryInMegabytes();
+    if (std::abs(now - memoryMB.peek()) < smallestStep) return;
+    memoryMB.set(now);
+    const bool isSeen = appActive() && (!window || window->visible.peek());
+    if (isSeen) memoryTimer = after(3s, [this] { sampleMemory(); });
 }
 
 void AppStore::windowWillClose() {
