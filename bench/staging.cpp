@@ -18,7 +18,7 @@ namespace {
 
 using namespace qorv;
 
-constexpr int fileCount = 10'000, lineCount = 50'000;
+constexpr int lineCount = 50'000;
 
 QByteArray longFile(int changedLine) {
     QByteArray text;
@@ -27,10 +27,10 @@ QByteArray longFile(int changedLine) {
     return text;
 }
 
-// Ten thousand changed files and a long one with two changed lines.
+// So many changed files and a long one with two changed lines.
 class Changed {
    public:
-    Changed() {
+    explicit Changed(int fileCount) : fileCount(fileCount) {
         repo.write("long.txt", longFile(-1));
         writeFiles("before\n");
         repo.commit("base");
@@ -52,6 +52,7 @@ class Changed {
     QList<FileChange> all;
 
    private:
+    const int fileCount;
     void writeFiles(const QByteArray& text) const {
         for (int i = 0; i < fileCount; i++) repo.write(QString("folder%1/file%2.txt").arg(i / 100).arg(i), text);
     }
@@ -63,8 +64,12 @@ class Changed {
     QByteArray index;
 };
 
-const Changed& changed() {
-    static const Changed made;
+const Changed& few() {
+    static const Changed made(10);
+    return made;
+}
+const Changed& many() {
+    static const Changed made(10'000);
     return made;
 }
 
@@ -80,8 +85,10 @@ double processorTime() {
     return sum;
 }
 
-void add(const std::string& name, const std::function<void(const Changed&)>& work) {
-    benchmark::RegisterBenchmark(name.c_str(), [work](benchmark::State& state) {
+using Work = std::function<void(const Changed&)>;
+
+void add(const std::string& name, const Work& work, const Changed& (*changed)() = many) {
+    benchmark::RegisterBenchmark(name.c_str(), [=](benchmark::State& state) {
         const Changed& start = changed();
         double busy = 0;
         for (auto _ : state) {
@@ -96,11 +103,14 @@ void add(const std::string& name, const std::function<void(const Changed&)>& wor
     })->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);
 }
 
-void addGit(const std::string& name, const QList<QStringList>& commands, const QByteArray& input = {}) {
-    add(name + "/git", [=](const Changed& start) {
+Work runGit(const QList<QStringList>& commands, const QByteArray& input = {}) {
+    return [=](const Changed& start) {
         for (const QStringList& arguments : commands)
             benchmark::DoNotOptimize(process::run(Git::localCommand(arguments, start.repo.path(), {.input = input})));
-    });
+    };
+}
+void addGit(const std::string& name, const QList<QStringList>& commands, const QByteArray& input = {}) {
+    add(name + "/git", runGit(commands, input));
 }
 
 }  // namespace
@@ -118,10 +128,14 @@ int main(int argc, char** argv) {
     });
 
     const QStringList parents = {"rev-list", "--parents", "--max-count=1", "HEAD"};
-    addGit("commit one file", {{"commit", "--quiet", "--message=x", "--only", "--", "long.txt"}, parents});
-    add("commit one file/ours", [](const Changed& start) {
+    const QStringList one = {"commit", "--quiet", "--message=x", "--only", "--", "long.txt"};
+    const Work oneOfOurs = [](const Changed& start) {
         WorkingTree::commitFiles({start.find("long.txt")}, "x", false, start.repo.location());
-    });
+    };
+    add("commit one of 10 files/git", runGit({one, parents}), few);
+    add("commit one of 10 files/ours", oneOfOurs, few);
+    add("commit one of 10000 files/git", runGit({one, parents}));
+    add("commit one of 10000 files/ours", oneOfOurs);
     addGit("commit 10000 files",
            {{"commit", "--quiet", "--message=x", "--only", "--pathspec-from-file=paths", "--pathspec-file-nul"}});
     add("commit 10000 files/ours",

@@ -170,14 +170,17 @@ TEST_F(GroupsTest, LeaveOutTheSameUntilAllHaveAnswered) {
     EXPECT_EQ(members["free"]->includedChanges().size(), 1);
 }
 
-// Those after it are not begun, and the message stays.
+// Repositories are committed side by side, but not the worktrees of one. Those after it are not begun, and the message stays.
 TEST_F(GroupsTest, StopTogether) {
+    repository.git({"init", "--quiet", place.path("hangs")});
+    git("hangs", {"commit", "--quiet", "--allow-empty", "--message=Begin"});
+    git("hangs", {"worktree", "add", "--quiet", place.path("later")});
     openGroup({"first", "hangs", "later"});
     place.write("hangs/.git/hooks/pre-commit", "#!/usr/bin/perl\nopen F, '>begun'; sleep 60;\n");
     chmod(pathToBytes(place.path("hangs/.git/hooks/pre-commit")), 0755);
     store->groupMessages.set({{folder, "Try"}});
     Committing::commit(*store);
-    ASSERT_TRUE(test::waitFor([&] { return files::info(place.path("hangs/begun")).has_value(); }));
+    ASSERT_TRUE(test::waitFor([&] { return files::info(place.path("hangs/begun")).has_value() && last("first") == "Try"; }));
     for (Project* project : members) project->work->stopCommit();
     EXPECT_TRUE(test::waitFor([&] { return !store->isGroupCommitting.peek(); }));
     EXPECT_TRUE(toast().startsWith("Committed 1 file to first · "));

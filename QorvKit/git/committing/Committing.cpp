@@ -91,36 +91,32 @@ CommitResult commitIndex(const Draft& draft, qsizetype fileCount, const Location
     return readBack(draft, fileCount, repo);
 }
 
-// The state that a commit of some files starts from, in one exchange with a host.
+// The state that a commit starts from, in one exchange with a host.
 struct Start {
     std::optional<QString> last;
-    QMap<QString, EntryChange> staged;
+    QByteArray staged;                             // as the given comparison tells it
 };
-Start start(const Location& repo) {
-    const auto answers = Git::runTogether({{"rev-parse", "--verify", "--quiet", "HEAD"},
-                                           {"rev-parse", "--verify", "--quiet", "MERGE_HEAD"},
-                                           {"rev-parse", "--verify", "--quiet", "CHERRY_PICK_HEAD"},
-                                           stagedCommand({})},
-                                          repo);
-    // Git refuses to commit a part while it merges, but cannot know that an index of ours is one.
-    if (answers[1].exit == process::Exit() || answers[2].exit == process::Exit())
-        throw Failure{{say("A merge or cherry-pick is in progress. It can only be committed whole.", "正在进行合并或拣选，只能整个提交。")}};
-    if (answers[3].exit != process::Exit()) throw Git::failure(answers[3]);
+Start start(const QStringList& comparison, const Location& repo) {
+    const auto answers = Git::runTogether({{"rev-parse", "--verify", "--quiet", "HEAD"}, comparison}, repo);
+    if (answers[1].exit != process::Exit()) throw Git::failure(answers[1]);
     const QString last = decode(answers[0].out).trimmed();
-    return {last.isEmpty() ? head(repo) : last, parseStaged(answers[3].out)};
+    return {last.isEmpty() ? head(repo) : last, answers[1].out};
 }
 
 // What Git would take for resolved by the mere commit: its file still has both versions.
-void refuseConflicts(const QList<FileChange>& changes) {
-    if (std::ranges::any_of(changes, [](const FileChange& change) { return change.kind == FileChange::Kind::conflicted; }))
-        throw Failure{{say("Resolve the conflicts first.", "请先解决冲突。")}};
+void refuseConflicts(const QList<FileChange>& changes, const Location& repo) {
+    const auto isConflicted = [](const FileChange& change) { return change.kind == FileChange::Kind::conflicted; };
+    if (std::ranges::none_of(changes, isConflicted)) return;
+    const bool isMerging = Git::resolveCommit("MERGE_HEAD", repo) || Git::resolveCommit("CHERRY_PICK_HEAD", repo);
+    throw Failure{{isMerging ? onlyWhole() : say("Resolve the conflicts first.", "请先解决冲突。")}};
 }
 
 }  // namespace
 
 CommitResult commitStaged(const QString& message, bool amend, const Location& repo) {
-    const Draft next = draft(message, amend, head(repo));
-    const qsizetype count = Git::runData({"diff", "--cached", "--name-only", "-z", "--find-renames"}, repo).count('\0');
+    const Start from = start({"diff", "--cached", "--name-only", "-z", "--find-renames"}, repo);
+    const Draft next = draft(message, amend, from.last);
+    const qsizetype count = from.staged.count('\0');
     if (count == 0 && !amend) throw Failure{{say("Stage the files to commit first.", "先暂存要提交的文件。")}};
     return commitIndex(next, count, repo);
 }
@@ -133,21 +129,22 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
                            const Location& repo) {
     QList<FileChange> changes = whole;
     for (const PartialFile& file : partial) changes.append(file.change);
-    const Start from = start(repo);
-    refuseConflicts(changes);
+    const Start from = start(stagedCommand({}), repo);
+    const auto staged = parseStaged(from.staged);
+    refuseConflicts(changes, repo);
     const Draft next = draft(message, amend, from.last);
     if (changes.isEmpty() && !amend) throw Failure{{say("Tick the files to commit first.", "先勾选要提交的文件。")}};
 
     const QStringList ticked = touchedPaths(changes), arguments = optionsOf(next, changes.size());
-    OwnIndex index = indexFor(ticked, from.staged, repo);
+    OwnIndex index = indexFor(ticked, staged, repo);
     std::optional<MadeCommit> made;
     try {
-        if (partial.isEmpty()) made = commitFrom(index, messageOf(next), arguments, repo);
+        if (partial.isEmpty()) made = commitFrom(index, next.last, messageOf(next), arguments, repo);
         if (!made) {
             const ScratchFolder scratch(repo);
-            buildIndex(index, partial, from.staged, scratch.folder, repo);
+            buildIndex(index, partial, staged, scratch.folder, repo);
             index.folder = scratch.folder.url;
-            made = commitFrom(index, messageOf(next), arguments, repo);
+            made = commitFrom(index, next.last, messageOf(next), arguments, repo);
         }
     } catch (...) {
         if (!wasMade(next, repo)) throw;

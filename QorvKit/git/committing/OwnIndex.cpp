@@ -1,15 +1,19 @@
 #include "git/committing/OwnIndex.h"
 
 #include "git/Git.h"
+#include "git/WorkingTree.h"
 #include "platform/files/paths.h"
+#include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/SSHLocation.h"
+#include "remote/Scratch.h"
 
 namespace qorv::WorkingTree {
 
 namespace {
 
-// Gets its input as one file, which `part` cuts into parts. Ends with the status 90 when the files could not be added.
+// The index is made beside that of the repository, and not in a temporary folder, which others may empty. It takes a process for
+// what the shell itself can't do, and no more: one takes as long as Git needs for a fifth of the commit.
 //
 // A stop ends Git and its hooks, but not this script. So at the end it looks whether there is a commit, and brings the index up
 // to date with it. It also does that when Git has made the commit and then failed, as in its last hook. Our commit is recognised
@@ -19,11 +23,12 @@ namespace {
 // and the commit would have them twice, so it gets an index without such entries.
 const char script[] = R"sh(update() { git -c index.sparse=false update-index -z "$@"; }
 run() {
-    index=$(git rev-parse --git-path index) || exit
+    index=.git/index
+    [ -d .git ] || index=$(git rev-parse --git-path index) || exit
     case $index in /*|[A-Za-z]:*) ;; *) index=$PWD/$index ;; esac
-    own=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX") || exit
-    locked=
-    trap 'rm -rf "$own"; [ -z "$locked" ] || rm -f "$index.lock"' EXIT
+    next=${index%/*}/next-index.lock
+    locked= own=
+    trap '[ -z "$own" ] || rm -rf "$own"; [ -z "$locked" ] || rm -f "$next" "$index.lock"' EXIT
     trap : HUP INT TERM PIPE
     for try in 1 2 3 4 5 6 7 8 9 10; do
         if (set -C; : >"$index.lock") 2>/dev/null; then locked=1; break; fi
@@ -36,53 +41,93 @@ run() {
         else echo "This file could not be made: $index.lock" >&2; fi
         exit 128
     fi
+    [ ! -e "${index%/*}/MERGE_HEAD" ] && [ ! -e "${index%/*}/CHERRY_PICK_HEAD" ] || exit @MERGING@
 
-    cat >"$own/input"
-    part() { tail -c "+$(($2 + 1))" "$own/input" | head -c "$3" >"$own/$1"; }
-    @PARTS@
-    export GIT_INDEX_FILE
-    if [ "$QORVEL_INDEX" ]; then
-        mv "$QORVEL_INDEX" "$own/made" || exit
-        unset QORVEL_INDEX
-        GIT_INDEX_FILE=$own/made/index
-    else
-        # A copy saves Git from reading every file again: it knows their times, and judges by the one of the index itself.
-        GIT_INDEX_FILE=$own/index
-        if [ -e "$index" ]; then cp -p "$index" "$own/index" || exit; fi
-        [ ! -s "$own/committed" ] || update --index-info <"$own/committed" || exit
-        update --add --remove --ignore-skip-worktree-entries --stdin <"$own/present" || exit 90
-        [ ! -s "$own/gone" ] || update --force-remove --stdin <"$own/gone" || exit
-    fi
-
-    last=$(git rev-parse --verify --quiet HEAD)
-    git commit --cleanup=whitespace --file="$own/message" "$@"
+    @LISTS@
+    export GIT_INDEX_FILE="$next"
+    @PREPARE@
+    git commit --cleanup=whitespace --file=- "$@" <"$lists/message"
     status=$?
-    made=$(git rev-parse --verify --quiet HEAD)
     if [ $status != 0 ]; then
-        [ "$made" != "$last" ] && [ "$(git rev-parse "$made^{tree}")" = "$(git write-tree)" ] || exit $status
+        made=$(git rev-parse --verify --quiet HEAD)
+        [ "$made" != "@LAST@" ] && [ "$(git rev-parse "$made^{tree}")" = "$(git write-tree)" ] || exit $status
     fi
     trap '' HUP INT TERM PIPE
     git rev-list --parents --no-walk HEAD --
-    cp -p "$GIT_INDEX_FILE" "$index.lock" &&
-    GIT_INDEX_FILE=$index.lock &&
-    { [ ! -s "$own/staged" ] || update --index-info <"$own/staged"; } &&
-    { [ ! -s "$own/skipped" ] || update --skip-worktree --stdin <"$own/skipped"; } &&
-    { [ ! -s "$own/announced" ] || )sh"
-                      R"sh(git reset --quiet --intent-to-add --pathspec-from-file="$own/announced" --pathspec-file-nul; } &&
-    mv -f "$index.lock" "$index" 2>/dev/null && locked= || echo outdated
+    @RESTORE@ mv -f "$next" "$index.lock" && mv -f "$index.lock" "$index" 2>/dev/null && locked= || echo outdated
     exit 0
 }; run)sh";
 
-// Collects the parts of the input, and the shell commands that cut them apart again. Most parts are empty, and need no command.
-struct Input {
-    QByteArray bytes;
-    QString cuts;
+// What the script exits with where Git doesn't.
+constexpr int cannotAdd = 90, isMerging = 91;
 
-    void add(const char* name, const QByteArray& part) {
-        cuts += part.isEmpty() ? fill(": >\"$own/%1\"\n", name) : fill("part %1 %2 %3\n", name, bytes.size(), part.size());
-        bytes += part;
+// Lists of paths and the like, as files for the script. A host gets them as one input, which `part` cuts into its parts, since
+// each file would be an exchange of its own.
+class Lists {
+   public:
+    explicit Lists(const Location& repo) {
+        if (!repo.isRemote()) here.emplace(repo);
     }
+    void add(const char* name, const QByteArray& list) {
+        if (here) {
+            here->folder.write(name, list);
+        } else {
+            cuts += fill("part %1 %2 %3\n", name, input.size(), list.size());
+            input += list;
+        }
+    }
+    QString commands() const {
+        if (here) return "lists=" + quoteShell(here->folder.url.path());
+        return R"sh(own=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX") || exit
+    lists=$own
+    cat >"$own/input"
+    part() { tail -c "+$(($2 + 1))" "$own/input" | head -c "$3" >"$own/$1"; }
+)sh" + cuts;
+    }
+
+    QByteArray input;
+
+   private:
+    std::optional<ScratchFolder> here;
+    QString cuts;
 };
+
+// The commands for what there is.
+struct Steps {
+    QString prepare, restore;
+};
+
+Steps stepsFor(const OwnIndex& index, qsizetype nameLength, Lists& lists) {
+    Steps steps;
+    const auto prepare = [&](const char* name, const QByteArray& list, const QString& command, const QString& failure = {}) {
+        if (list.isEmpty()) return;
+        lists.add(name, list);
+        steps.prepare += fill("%1 <\"$lists/%2\" || exit %3\n", command, name, failure);
+    };
+    // The folder of the lists may be gone by the time that the hooks have ended, so they are opened before.
+    auto restore = [&, file = 3](const char* name, const QByteArray& list, const QString& command) mutable {
+        if (list.isEmpty()) return;
+        lists.add(name, list);
+        steps.prepare += fill("exec %1<\"$lists/%2\"\n", ++file, name);
+        steps.restore += fill("%1 <&%2 && ", command, file);
+    };
+    if (index.folder) {
+        steps.prepare = fill("mv -f %1 \"$next\" || exit\n", quoteShell(hostPath(index.folder->child("index"))));
+    } else {
+        // A copy saves Git from reading every file again: it knows their times, and judges by the one of the index itself.
+        steps.prepare = "if [ -e \"$index\" ]; then cp -p \"$index\" \"$next\"; else rm -f \"$next\"; fi || exit\n";
+        prepare("committed", indexInfo(index.committed, nameLength).lines, "update --index-info");
+        prepare("present", joined(index.present), "update --add --remove --ignore-skip-worktree-entries --stdin",
+                QString::number(cannotAdd));
+        prepare("gone", joined(index.gone), "update --force-remove --stdin");
+    }
+    const IndexInfo staged = indexInfo(index.staged, nameLength);
+    restore("staged", staged.lines, "update --index-info");
+    restore("skipped", joined(staged.skipped), "update --skip-worktree --stdin");
+    restore("announced", joined(staged.announced),
+            "git reset --quiet --intent-to-add --pathspec-from-file=- --pathspec-file-nul");
+    return steps;
+}
 
 // Of the repository's objects.
 qsizetype lengthOfNames(const OwnIndex& index) {
@@ -93,6 +138,10 @@ qsizetype lengthOfNames(const OwnIndex& index) {
 }
 
 }  // namespace
+
+QString onlyWhole() {
+    return say("A merge or cherry-pick is in progress. It can only be committed whole.", "正在进行合并或拣选，只能整个提交。");
+}
 
 OwnIndex indexFor(const QStringList& ticked, const QMap<QString, EntryChange>& staged, const Location& repo) {
     const QSet<QString> taken(ticked.begin(), ticked.end());
@@ -108,27 +157,25 @@ OwnIndex indexFor(const QStringList& ticked, const QMap<QString, EntryChange>& s
     return index;
 }
 
-std::optional<MadeCommit> commitFrom(const OwnIndex& index, const QByteArray& message, const QStringList& arguments,
-                                     const Location& repo) {
-    const qsizetype nameLength = lengthOfNames(index);
-    const IndexInfo staged = indexInfo(index.staged, nameLength);
-    Input input;
-    input.add("message", message);
-    input.add("committed", indexInfo(index.committed, nameLength).lines);
-    input.add("present", joined(index.present));
-    input.add("gone", joined(index.gone));
-    input.add("staged", staged.lines);
-    input.add("skipped", joined(staged.skipped));
-    input.add("announced", joined(staged.announced));
-
-    const QString alias = "alias.commit-own-index=!" + QString(script).replace("@PARTS@", input.cuts);
-    const QStringList command = {"-c", "i18n.commitEncoding=UTF-8", "-c", alias, "commit-own-index", "--quiet"};
-    const Environment environment = {{"QORVEL_INDEX", index.folder ? hostPath(*index.folder) : QString()}};
+std::optional<MadeCommit> commitFrom(const OwnIndex& index, const std::optional<QString>& last, const QByteArray& message,
+                                     const QStringList& arguments, const Location& repo) {
+    Lists lists(repo);
+    lists.add("message", message);
+    const Steps steps = stepsFor(index, lengthOfNames(index), lists);
+    const QString commands = QString(script)
+                                 .replace("@MERGING@", QString::number(isMerging))
+                                 .replace("@LAST@", last.value_or(QString()))
+                                 .replace("@RESTORE@", steps.restore)
+                                 .replace("@PREPARE@", steps.prepare)
+                                 .replace("@LISTS@", lists.commands());
+    const QStringList command = {"-c", "i18n.commitEncoding=UTF-8", "-c", "alias.commit-own-index=!" + commands,
+                                 "commit-own-index", "--quiet"};
     QByteArray output;
     try {
-        output = Git::runData(command + arguments, repo, {.environment = environment, .input = input.bytes, .outlivesUs = true});
+        output = Git::runData(command + arguments, repo, {.input = lists.input, .outlivesUs = true});
     } catch (const Git::Failure& failure) {
-        if (failure.code == 90) return {};
+        if (failure.code == cannotAdd) return {};
+        if (failure.code == isMerging) throw Failure{{onlyWhole()}};
         throw;
     }
     MadeCommit made;

@@ -23,7 +23,7 @@ struct OwnIndex {
     IndexEntryMap staged = {};                     // and what is staged of them
     // `present` are committed as they are on the disk, `gone` as deleted, though they may still lie there.
     QStringList present = {}, gone = {};
-    // A folder with a finished index, which the script deletes in the end. Then the lists above are ignored.
+    // A folder with a finished index, which the commit takes away. Then `committed`, `present` and `gone` are ignored.
     std::optional<Location> folder = {};
 };
 
@@ -35,9 +35,12 @@ struct MadeCommit {
     bool hasOutdatedIndex = false;                 // the repository's index could not be written any more
 };
 
-// `arguments`: those of `git commit`, which gets the message as its input. None: nothing has changed, since the files can't be
-// added this way: folders and links have taken each other's places. Throws when there is no commit.
-std::optional<MadeCommit> commitFrom(const OwnIndex& index, const QByteArray& message, const QStringList& arguments,
-                                     const Location& repo);
+// `last` is the commit checked out so far, `arguments` are those of `git commit`. None: nothing has changed, since the files can't
+// be added this way: folders and links have taken each other's places. Throws when there is no commit.
+std::optional<MadeCommit> commitFrom(const OwnIndex& index, const std::optional<QString>& last, const QByteArray& message,
+                                     const QStringList& arguments, const Location& repo);
+
+// Git refuses to commit a part while it merges, but cannot know that an index of ours is one.
+QString onlyWhole();
 
 }  // namespace qorv::WorkingTree

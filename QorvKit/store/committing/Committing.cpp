@@ -110,7 +110,7 @@ Task<> unlessStopped(Project& project, Task<> (*wait)(Project&)) {
         isOver->set(true);
     });
     co_await until([isOver, work = project.work] { return *isOver || *work->isStoppingCommit; });
-    if (!isOver->peek()) throw Stopped{{say("The commit was stopped.", "提交已停止。")}};
+    if (!isOver->peek()) throw stopped();
 }
 
 // Runs an engine's function that makes a commit, until it ends or somebody stops it. Whatever becomes of
@@ -129,7 +129,7 @@ Task<std::invoke_result_t<F&>> stoppable(Project& project, F make) {
         } catch (const GivenUp&) {
             throw Stopped{{Activity::noLongerWaiting(repo)}};
         } catch (const Cancelled&) {
-            throw Stopped{{say("The commit was stopped.", "提交已停止。")}};
+            throw stopped();
         }
     }));
 }
@@ -244,6 +244,8 @@ Task<> carryOut(AppStore& store, Order order) {
 }
 
 }  // namespace
+
+Stopped stopped() { return {{say("The commit was stopped.", "提交已停止。")}}; }
 
 Included included(const Project& project, const QSet<QString>& unseen) {
     Included files{.all = project.includedChanges()};

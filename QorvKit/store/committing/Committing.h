@@ -43,6 +43,7 @@ Task<QSet<QString>> listTyped(AppStore&, std::shared_ptr<Project>);
 Task<> listed(Project&);                           // waits until the list shows all that was done; throws `Stopped`
 
 struct Stopped : Error {};                         // the user has stopped it, and there is no commit
+Stopped stopped();
 
 // `make` is what `commit` does for each project, `takeBack` what `undoLast` does. They report nothing, and throw what went wrong.
 // Call them inside `RepositoryWork::enter`, after a look at CommitProblems.h.

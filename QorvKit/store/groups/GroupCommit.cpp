@@ -3,6 +3,7 @@
 #include "model/Following.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
+#include "platform/tasks/together.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "settings/ChangesSettings.h"
@@ -18,6 +19,8 @@ namespace {
 
 using Members = QList<std::shared_ptr<Project>>;
 
+constexpr size_t mostAtOnce = 8;
+
 struct Made {
     std::shared_ptr<Project> project;
     WorkingTree::CommitResult commit;
@@ -27,9 +30,19 @@ struct Problem {
     Error error;
 };
 struct Outcome {
-    QList<Made> made;
-    QList<Problem> problems;
-    std::optional<Committing::Stopped> stopped = {};         // the user has stopped it, and the others were not begun
+    const Members members;                         // in whose order it is told
+    QList<Made> made = {};
+    QList<Problem> problems = {};
+    std::optional<Committing::Stopped> stopped = {};         // the user has stopped it, and no other was begun since
+
+    bool isStopping() const {
+        return stopped || std::ranges::any_of(members, [](const auto& each) { return each->work->isStoppingCommit.peek(); });
+    }
+    void sort() {
+        const auto place = [&](const auto& each) { return members.indexOf(each.project); };
+        std::ranges::sort(made, {}, place);
+        std::ranges::sort(problems, {}, place);
+    }
 
     int fileCount() const {
         int count = 0;
@@ -59,10 +72,14 @@ void setMessage(const QString& folder, const QString& message, AppStore& store) 
     store.groupMessages.modify([&](auto& messages) { messages[folder] = message; });
 }
 
-// Commits one of the repositories. A commit of its own that is still running goes first, and may take everything.
+// Commits one of the repositories. A commit of its own that is still running goes first, and may take everything. Nothing that
+// the user has stopped is followed by others, even where its hooks have gone on and it was made.
 Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString message, std::shared_ptr<Outcome> outcome) {
     const auto alone = co_await RepositoryWork::enter({project->url});
     const auto committing = project->work->beginCommit();
+    const auto ended = guard(project, [work = project->work, outcome] {
+        if (work->isStoppingCommit.peek() && !outcome->stopped) outcome->stopped = Committing::stopped();
+    });
     std::optional<Error> problem;
     try {
         if (project->isTicking() || whatPreventsCommit(*project) || nothingToCommit(*project))
@@ -84,6 +101,25 @@ Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString mess
     if (!problem) co_return;
     outcome->problems.append({project, *problem});
     project->following.refresh();
+}
+
+// Those whose hooks may get in each other's way: a repository, its worktrees and its submodules, by the folder that they lie in.
+QList<Members> families(const Members& members) {
+    QMap<QString, Members> all;
+    for (const auto& project : members) {
+        const QString repository = project->gitDirectory.value_or(project->url).projectKey() + '/';
+        all[repository.section("/.git/", 0, 0)].append(project);
+    }
+    return all.values();
+}
+
+// Several of these run side by side, and take what is left.
+Task<> commitInTurn(AppStore& store, std::shared_ptr<QList<Members>> left, QString message, std::shared_ptr<Outcome> outcome) {
+    while (!left->isEmpty()) {
+        const Members family = left->takeFirst();
+        for (const auto& project : family)
+            if (!outcome->isStopping()) co_await commitOne(store, project, message, outcome);
+    }
 }
 
 void undo(AppStore& store, const QList<Made>& made, const QString& folder) {
@@ -182,11 +218,12 @@ void commit(AppStore& store) {
     spawn(store.shared_from_this(), [&store, folder = *folder, message, members]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [&store] { store.isGroupCommitting.set(false); });
         if (!co_await store.viewer->typed->saveAndWait()) co_return;
-        const auto outcome = std::make_shared<Outcome>();
-        for (const auto& project : members) {
-            co_await commitOne(store, project, message, outcome);
-            if (outcome->stopped) break;
-        }
+        const auto outcome = std::make_shared<Outcome>(members);
+        const auto left = std::make_shared<QList<Members>>(families(members));
+        std::vector<Task<>> turns;
+        while (turns.size() < mostAtOnce) turns.push_back(commitInTurn(store, left, message, outcome));
+        co_await together(std::move(turns));
+        outcome->sort();
         const bool isDone = outcome->problems.isEmpty() && !outcome->stopped;
         if (isDone && store.groupMessages.peek().value(folder) == message) setMessage(folder, {}, store);
         if (isDone)
