@@ -1,5 +1,6 @@
 #include "terminal/Emulator.h"
 
+#include "platform/processes/trace.h"
 #include "platform/text/text.h"
 
 #include <algorithm>
@@ -132,8 +133,8 @@ void Emulator::escape(char intermediate, char finalByte) {
         if (finalByte == '0' || finalByte == 'A' || finalByte == 'B') rows.pen().sets[intermediate - '('] = finalByte;
         return;
     }
-    if (intermediate == '#' && finalByte == '8') rows.fill('E');  // DECALN
-    if (intermediate != 0) return;
+    if (intermediate == '#' && finalByte == '8') return rows.fill('E');  // DECALN
+    if (intermediate != 0) return unknown(QByteArray(1, intermediate) + finalByte);
     switch (finalByte) {
         case '7':  // DECSC
             return rows.save();
@@ -160,7 +161,13 @@ void Emulator::escape(char intermediate, char finalByte) {
         case 'o':  // LS3
             rows.pen().set = 3;
             return;
+        default:
+            unknown(QByteArray(1, finalByte));
     }
+}
+
+void Emulator::unknown(const QByteArray& sequence) {
+    if (isTracing()) traceUnknown("terminal: ESC " + QString::fromLatin1(sequence));
 }
 
 void Emulator::softReset() {

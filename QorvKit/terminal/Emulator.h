@@ -76,6 +76,7 @@ class Emulator : Parser::Reader {
     void dcs(const Sequence&, QByteArrayView) override;
 
     void privateCsi(const Sequence&);
+    static void unknown(const QByteArray& sequence);         // as it follows ESC; `QORV_TRACE` tells it
     void setLook(const Sequence&);                 // SGR
     QByteArray describeLook() const;               // the parameters that would make it
     void setMode(int number, bool on);

@@ -75,6 +75,8 @@ void Emulator::osc(QByteArrayView whole, bool endedByBell) {
             return forgetColour(backgroundNumber);
         case 112:
             return forgetColour(cursorNumber);
+        default:                                   // what follows may be a secret
+            unknown(']' + QByteArray::number(number) + ";...");
     }
 }
 
@@ -186,7 +188,7 @@ void Emulator::forgetColour(int number) {
 
 void Emulator::dcs(const Sequence& head, QByteArrayView what) {
     if (head.intermediate == '+' && head.finalByte == 'q') return answer("\x1bP0+r\x1b\\");
-    if (head.intermediate != '$' || head.finalByte != 'q') return;
+    if (head.intermediate != '$' || head.finalByte != 'q') return unknown('P' + head.text());
     QByteArray state;
     if (what == "m") state = describeLook();
     if (what == "r") state = QByteArray::number(rows.topMargin() + 1) + ';' + QByteArray::number(rows.bottomMargin() + 1);

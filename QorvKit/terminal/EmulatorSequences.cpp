@@ -117,6 +117,8 @@ void Emulator::csi(const Sequence& given) {
             return changeTitles(given);
         case 'u':  // SCORC
             return rows.restore();
+        default:
+            unknown('[' + given.text());
     }
 }
 
@@ -158,6 +160,8 @@ void Emulator::privateCsi(const Sequence& given) {
             return rows.insertColumns(given.number());
         case named(0, '\'', '~'):  // DECDC
             return rows.deleteColumns(given.number());
+        default:
+            unknown('[' + given.text());
     }
 }
 
@@ -253,6 +257,7 @@ void Emulator::setLook(const Sequence& given) {
                 if (code >= 40 && code < 48) look.ground = {Colour::Palette | quint32(code - 40)};
                 if (code >= 90 && code < 98) look.text = {Colour::Palette | quint32(code - 90 + 8)};
                 if (code >= 100 && code < 108) look.ground = {Colour::Palette | quint32(code - 100 + 8)};
+                if (code < 30 || (code > 49 && code < 90) || code > 107) unknown('[' + number(code) + 'm');
         }
     }
     rows.penChanged();
@@ -353,6 +358,8 @@ void Emulator::setPrivateMode(int number, bool on) {
         case 2026:  // synchronized output
             mode.heldBack = on;
             return;
+        default:
+            unknown("[?" + QByteArray::number(number) + (on ? 'h' : 'l'));
     }
 }
 
@@ -442,6 +449,8 @@ void Emulator::changeTitles(const Sequence& given) {
             if (names.isEmpty()) return;
             name = names.takeLast();
             return titleChanged();
+        default:
+            unknown('[' + given.text());
     }
 }
 

@@ -42,6 +42,17 @@ void addParameter(Sequence& sequence, bool joined) {
 
 }  // namespace
 
+QByteArray Sequence::text() const {
+    QByteArray all;
+    if (privateMarker) all += privateMarker;
+    for (int i = 0; i < count; i++) {
+        if (i > 0) all += belongsToLast(i) ? ':' : ';';
+        if (has(i)) all += QByteArray::number(values[i]);
+    }
+    if (intermediate) all += intermediate;
+    return all + finalByte;
+}
+
 void Parser::feed(QByteArrayView bytes, Reader& reader) {
     auto* at = reinterpret_cast<const uchar*>(bytes.data());
     auto* const end = at + bytes.size();

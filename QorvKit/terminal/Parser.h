@@ -22,6 +22,7 @@ struct Sequence {
     bool belongsToLast(int i) const { return i < count && joined >> i & 1; }
     int value(int i, int otherwise = 0) const { return has(i) ? values[i] : otherwise; }
     int number(int i = 0) const { return std::max(1, value(i, 1)); }         // for counts and places: 0 means 1
+    QByteArray text() const;                       // "?1;2h"
 };
 
 class Parser {

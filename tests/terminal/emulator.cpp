@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QRegularExpression>
+
 using namespace qorv;
 using test::rowText;
 using test::shown;
@@ -202,4 +204,17 @@ TEST(Emulator, PrintsItsOwnNotesBetweenHalfReadSequences) {
     EXPECT_EQ(shown(terminal), "abc\na note[2J\nred");
     EXPECT_EQ(terminal.screen().look(terminal.screen().row(1).cells[0].look).marks, quint32(Mark::Dim));
     EXPECT_EQ(terminal.screen().look(terminal.screen().row(2).cells[0].look).text, Colour{Colour::Palette | 1});
+}
+
+// Those that it knows are not told, and nothing that a program says in them.
+TEST(Emulator, TellsSequencesThatItDoesNotKnowOnce) {
+    qputenv("QORV_TRACE", "1");
+    testing::internal::CaptureStderr();
+    Emulator terminal(4, 20);
+    for (int i = 0; i < 2; i++)
+        terminal.feed("\x1b[1;31m\x1b[?25h\x1b(B\x1b]0;title\x07\x1b[?7777h\x1b[>4;2y\x1b]7777;secret\x07\x1bP1|x\x1b\\\x1b[77m");
+    qunsetenv("QORV_TRACE");
+    QString told = QString::fromUtf8(testing::internal::GetCapturedStderr());
+    told.remove(QRegularExpression("^.*terminal: ", QRegularExpression::MultilineOption));
+    EXPECT_EQ(told, "ESC [?7777h\nESC [>4;2y\nESC ]7777;...\nESC P1|\nESC [77m\n");
 }

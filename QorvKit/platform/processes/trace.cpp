@@ -4,9 +4,30 @@
 #include "platform/tasks/timers.h"
 #include "platform/text/text.h"
 
+#include <QSet>
+
 #include <cstdio>
+#include <mutex>
 
 namespace qorv {
+
+bool isTracing() { return qEnvironmentVariableIntValue("QORV_TRACE") != 0; }
+
+// Whole, since workers tell side by side.
+static void tell(const QString& text) {
+    const QByteArray line = pathToBytes(text + u'\n');
+    fwrite(line.constData(), 1, size_t(line.size()), stderr);
+}
+
+void traceUnknown(const QString& what) {
+    static std::mutex lock;
+    static QSet<QString> told;
+    if (!isTracing()) return;
+    const std::lock_guard alone(lock);
+    if (told.contains(what)) return;
+    told.insert(what);
+    tell(QStringLiteral("%1  unknown  %2").arg(seconds(), 10, 'f', 3).arg(what));
+}
 
 // As it could be typed, as far as that goes.
 static QString lineOf(const QStringList& words) {
@@ -20,7 +41,7 @@ static QString lineOf(const QStringList& words) {
 }
 
 Trace::Trace(const QString& place, const QStringList& words) {
-    if (qEnvironmentVariableIntValue("QORV_TRACE") == 0) return;
+    if (!isTracing()) return;
     what = maskPassword(place) + QStringLiteral("$ ") + lineOf(words);
     began = seconds();
 }
@@ -32,8 +53,7 @@ void Trace::ended(int status, int signal) {
 Trace::~Trace() {
     if (what.isEmpty()) return;
     const QString how = QStringLiteral("%1 +%2 s  %3  ").arg(began, 10, 'f', 3).arg(seconds() - began, 0, 'f', 3).arg(end, -8);
-    const QByteArray line = pathToBytes(how + what + u'\n');
-    fwrite(line.constData(), 1, size_t(line.size()), stderr);              // whole: workers tell side by side
+    tell(how + what);
 }
 
 }  // namespace qorv

@@ -1,5 +1,6 @@
 // With QORV_TRACE=1 in its environment the program tells of each command that it runs: when, how long, how it ended, where and
-// what. For whoever reports or looks for a fault. Passwords in addresses are masked, and no input or output is told. Any thread.
+// what; and of what it does not understand. For people who report or look for a fault. Passwords in addresses are masked, and no
+// input or output is told. Any thread.
 
 #pragma once
 
@@ -22,5 +23,8 @@ class Trace {
     QString end = QStringLiteral("given up");
     double began = 0;
 };
+
+bool isTracing();
+void traceUnknown(const QString& what);            // once for each
 
 }  // namespace qorv
