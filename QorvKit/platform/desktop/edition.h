@@ -1,9 +1,10 @@
-// How the program is distributed. An app store confines it to folders that the user has granted.
+// How the program is distributed.
 
 #pragma once
 
 namespace qorv {
 
+// `appStore` is confined to folders that the user has granted, and has no terminals. No build here is one: only tests set it.
 enum class Edition { direct, appStore };
 
 Edition edition();
