@@ -1,8 +1,11 @@
 #include "git/Grep.h"
 
+#include "diff/EditableText.h"
 #include "git/Command.h"
+#include "git/comparing/FileFormat.h"
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/text.h"
@@ -14,31 +17,71 @@ namespace qorv::Git {
 
 namespace {
 
-constexpr qsizetype mostLineBytes = 400, bytesBeforeMatch = 120;
-
-// "path NUL line NUL column NUL text"
-std::optional<GrepHit> readHit(QByteArrayView record) {
-    const auto parts = fields(record, '\0', 4);
-    if (parts.size() != 4) return {};
-    bool hasLine = false, hasColumn = false;
-    const int line = parts[1].toInt(&hasLine);
-    qsizetype column = parts[2].toInt(&hasColumn);
-    if (!hasLine || !hasColumn) return {};
-
-    QByteArrayView text = parts[3], before;
-    if (text.endsWith('\r')) text.chop(1);
-    if (text.size() > mostLineBytes) {  // minified files would flood the list
-        const qsizetype start = qBound(qsizetype(0), column - 1 - bytesBeforeMatch, text.size());
-        before = text.first(start);
-        text = text.sliced(start).first(qMin(text.size() - start, mostLineBytes));
-        column -= start;
-    }
-    return GrepHit{.path = pathFromBytes(parts[0]),
-                   .line = LineNumber(line),
-                   .column = int(column),
-                   .text = decode(text),
-                   .cut = int(decode(before).size())};
+// How many characters of a text its first bytes are, whatever its encoding.
+qsizetype lengthOf(QByteArrayView start, const QString& text) {
+    const QString unicode = decode(start);
+    if (text.startsWith(unicode)) return unicode.size();
+    const auto chinese = decode(start, Encoding::Gb18030);
+    return std::min(chinese && text.startsWith(*chinese) ? chinese->size() : start.size(), text.size());
 }
+
+// Minified files would flood the list.
+GrepHit withoutFarEnds(GrepHit hit) {
+    constexpr qsizetype most = 400, before = 120;
+    if (hit.text.size() <= most) return hit;
+    const qsizetype start = hit.column > before ? characterStart(hit.text, hit.column - before) : 0;
+    const qsizetype end = characterStart(hit.text, std::min(start + most, hit.text.size()));
+    hit.text = hit.text.sliced(start, end - start);
+    hit.cut = int(start);
+    return hit;
+}
+
+// Git finds bytes in lines of bytes, and only ASCII has letters for it. Here they become what an editor shows.
+class LineReader {
+   public:
+    LineReader(const QString& pattern, const GrepOptions& options, const Location& repo) : repo(repo) {
+        if (options.wholeWord) word = patternOf(pattern, options);
+    }
+
+    // "path NUL line NUL column NUL text"
+    std::optional<GrepHit> read(QByteArrayView record) {
+        const auto parts = fields(record, '\0', 4);
+        if (parts.size() != 4) return {};
+        bool hasLine = false, hasColumn = false;
+        const LineNumber line(parts[1].toInt(&hasLine));
+        qsizetype column = parts[2].toInt(&hasColumn) - 1;
+        if (!hasLine || !hasColumn) return {};
+
+        QByteArrayView bytes = parts[3];
+        if (bytes.endsWith('\r')) bytes.chop(1);
+        if (constexpr QByteArrayView mark = "\xEF\xBB\xBF"; line == LineNumber() && bytes.startsWith(mark)) {
+            bytes = bytes.sliced(mark.size());
+            column -= mark.size();
+        }
+        const QString path = pathFromBytes(parts[0]), text = textOf(bytes, path, line);
+        qsizetype match = lengthOf(bytes.first(std::clamp(column, qsizetype(0), bytes.size())), text);
+        if (word) {
+            const auto found = word->first(text, match);
+            if (!found) return {};
+            match = found->front().at;
+        }
+        return withoutFarEnds({.path = path, .line = line, .column = int(match), .text = text});
+    }
+
+   private:
+    // In another encoding than UTF-8 only the whole file tells in which. A host is not asked for each.
+    QString textOf(QByteArrayView bytes, const QString& path, LineNumber line) {
+        if (auto text = decode(bytes, Encoding::Utf8)) return *text;
+        if (!repo.isRemote() && std::exchange(lastPath, path) != path)
+            lastLines = EditableText::decodeLines(files::read(repo.child(path).path(), mostShownBytes(path)).bytes);
+        return lastLines.value(line.index(), EditableText::decodeString(bytes.toByteArray()));
+    }
+
+    const Location& repo;
+    std::optional<Pattern> word;
+    QString lastPath;
+    QStringList lastLines;
+};
 
 // Behind its third zero byte; before it, a file's name may hold a line feed.
 qsizetype endOfRecord(const QByteArray& output, qsizetype start) {
@@ -49,18 +92,10 @@ qsizetype endOfRecord(const QByteArray& output, qsizetype start) {
     return output.indexOf('\n', start);
 }
 
-// In the dialect of `Pattern`, which knows that "ü" is a letter. Git's own test for whole words does not.
-QStringList expression(const QString& pattern, const GrepOptions& options) {
-    if (!options.regex && !options.wholeWord) return {"-F", "-e", pattern};
-    const QString text = options.regex ? pattern : QRegularExpression::escape(pattern);
-    return {"-P", "-e", "(*ANYCRLF)(*UCP)" + (options.wholeWord ? "\\b(?:" + text + ")\\b" : text)};
-}
-
-// For a Git that was built without it.
-QStringList plainExpression(const QString& pattern, const GrepOptions& options) {
-    QStringList arguments = {options.regex ? "-E" : "-F", "-e", pattern};
-    if (options.wholeWord) arguments.prepend("-w");
-    return arguments;
+// In the dialect of `Pattern`, unless that Git was built without it.
+QStringList expression(const QString& pattern, const GrepOptions& options, bool isPlain) {
+    if (!options.regex) return {"-F", "-e", pattern};
+    return isPlain ? QStringList{"-E", "-e", pattern} : QStringList{"-P", "-e", "(*ANYCRLF)(*UCP)" + pattern};
 }
 
 // A piece of the mask, in letters of either case. One with a folder means that folder wherever it lies.
@@ -75,6 +110,7 @@ QStringList grepArguments(const QStringList& expression, const GrepOptions& opti
                              "--no-recurse-submodules",     // cannot be had together with untracked files
                              "--threads=8"};                // with a single one Git keeps its output back to the end
     if (!options.caseSensitive) arguments << "-i";
+    if (options.wholeWord) arguments << "-w";
     arguments += expression;
 
     QString mask = options.fileMask;
@@ -88,7 +124,8 @@ QStringList grepArguments(const QStringList& expression, const GrepOptions& opti
 // Takes the output in pieces as it comes and hands on the hits of each.
 class HitReader {
    public:
-    HitReader(int limit, const std::function<void(const QList<GrepHit>&)>& onHits) : limit(limit), onHits(onHits) {}
+    HitReader(LineReader lines, int limit, const std::function<void(const QList<GrepHit>&)>& onHits)
+        : lines(std::move(lines)), limit(limit), onHits(onHits) {}
 
     bool read(QByteArrayView chunk) {  // false: no more hits are wanted
         pending.append(chunk);
@@ -97,7 +134,7 @@ class HitReader {
         while (total < limit) {
             const qsizetype end = endOfRecord(pending, start);
             if (end < 0) break;
-            if (auto hit = readHit(QByteArrayView(pending).sliced(start, end - start))) {
+            if (auto hit = lines.read(QByteArrayView(pending).sliced(start, end - start))) {
                 hits.append(std::move(*hit));
                 total++;
             }
@@ -111,6 +148,7 @@ class HitReader {
     bool isFull() const { return total >= limit; }
 
    private:
+    LineReader lines;
     int limit;
     int total = 0;
     const std::function<void(const QList<GrepHit>&)>& onHits;
@@ -130,18 +168,23 @@ process::Output searchOnHost(const QStringList& arguments, int limit, const Loca
 
 }  // namespace
 
+Pattern patternOf(const QString& text, const GrepOptions& options) {
+    return Pattern::make(text,
+                         {.ignoreCase = !options.caseSensitive, .wholeWords = options.wholeWord, .literal = !options.regex});
+}
+
 void grep(const QString& pattern, const GrepOptions& options, const Location& repo, int limit,
           const std::function<void(const QList<GrepHit>&)>& onHits) {
-    HitReader reader(limit, onHits);
-    const auto search = [&](const QStringList& expression) {
-        const QStringList arguments = grepArguments(expression, options);
+    HitReader reader(LineReader(pattern, options, repo), limit, onHits);
+    const auto search = [&](bool isPlain) {
+        const QStringList arguments = grepArguments(expression(pattern, options, isPlain), options);
         if (!repo.isRemote()) return stream(arguments, repo, [&](QByteArrayView chunk) { return reader.read(chunk); });
         const process::Output found = searchOnHost(arguments, limit, repo);
         reader.read(found.out);
         return found;
     };
-    process::Output end = search(expression(pattern, options));
-    if (end.err.contains("USE_LIBPCRE")) end = search(plainExpression(pattern, options));
+    process::Output end = search(false);
+    if (end.err.contains("USE_LIBPCRE")) end = search(true);
     if (!reader.isFull() && (end.exit.signal || end.exit.status > 1)) throw failure(end);
 }
 

@@ -4,6 +4,7 @@
 
 #include "platform/files/location.h"
 #include "platform/text/linenumber.h"
+#include "platform/text/pattern.h"
 
 #include <QList>
 #include <QString>
@@ -23,13 +24,15 @@ struct GrepOptions {
 struct GrepHit {
     QString path;
     LineNumber line = {};
-    int column = 0;                                // of the first match, in UTF-8 bytes of `text`, from 1
-    QString text = {};                             // the line, cut to 400 bytes around the match
+    int column = 0;                                // where the first match begins in the line, as an editor shows it
+    QString text = {};                             // the line, cut to 400 characters around the match
     int cut = 0;                                   // characters that stand before `text` in the line
     bool operator==(const GrepHit&) const = default;
 };
 
 namespace Git {
+
+Pattern patternOf(const QString& text, const GrepOptions&);        // finds the same in a line; throws PatternError
 
 // Hands on hits while Git still searches, at most `limit`. `onHits` runs on the calling thread. Throws `Failure` when Git
 // refuses the pattern or gives up, perhaps after some hits; no match is no failure.

@@ -36,8 +36,8 @@ TEST(Grep, FollowsItsOptions) {
 
     const QList<GrepHit> all = found("hello", {}, repo);
     ASSERT_EQ(all.size(), 3);
-    EXPECT_EQ(all[0], (GrepHit{"a.md", LineNumber(1), 1, "Hello (World)"}));
-    EXPECT_EQ(all[1], (GrepHit{"a.md", LineNumber(3), 5, "say hello"}));
+    EXPECT_EQ(all[0], (GrepHit{"a.md", LineNumber(1), 0, "Hello (World)"}));
+    EXPECT_EQ(all[1], (GrepHit{"a.md", LineNumber(3), 4, "say hello"}));
 
     const std::tuple<QString, GrepOptions, QStringList> cases[] = {
         {"hello", {.caseSensitive = true}, {"a.md", "src/b.json"}},
@@ -63,12 +63,11 @@ TEST(Grep, CutsLongLinesAroundTheMatch) {
     repo.write("b", QByteArray(49, 'x') + "here" + QByteArray(1000, 'x') + '\n');
     const QList<GrepHit> hits = found("here", {}, repo);
     ASSERT_EQ(hits.size(), 2);
-    EXPECT_EQ(hits[0].column, 121);
-    EXPECT_EQ(hits[1].column, 50);
+    EXPECT_EQ(hits[0].column, 499);
+    EXPECT_EQ(hits[1].column, 49);
     for (const GrepHit& hit : hits) {
         EXPECT_EQ(hit.text.size(), 400);
-        EXPECT_EQ(hit.text.sliced(hit.column - 1, 4), "here");
-        EXPECT_EQ(hit.cut + hit.column - 1, hit.path == "a" ? 499 : 49);
+        EXPECT_EQ(hit.text.sliced(hit.column - hit.cut, 4), "here");
     }
 }
 

@@ -120,7 +120,11 @@ TEST_F(FindInFiles, PutsTheCaretAtWhatWasFound) {
     store->viewer->attach(container);
     repository.write("far.txt", "one\n" + QByteArray("é ").repeated(600) + "there\n");
     repository.write("notes.md", "# Title\n\nSome **bold** word there\n");
-    const std::tuple<QString, LinePosition> cases[] = {{"cole x", {1, 1}}, {"there", {1, 1200}}, {"bold", {2, 7}}};
+    repository.write("marked.cs", "\xEF\xBB\xBFusing System;\r\n");
+    repository.write("wide.txt", QByteArray("中文字符测试").repeated(60) + " needle " + QByteArray("后面的文字").repeated(50));
+    repository.write("old.txt", *encode(u"标题\n朱镕基的文字 haystack\n", Encoding::Gb18030));
+    const std::tuple<QString, LinePosition> cases[] = {{"cole x", {1, 1}}, {"there", {1, 1200}}, {"bold", {2, 7}},
+                                                       {"System", {0, 6}}, {"needle", {0, 361}}, {"haystack", {1, 7}}};
     for (const auto& [text, place] : cases) {
         EXPECT_NE(search(text), "");
         finder.openSelected();

@@ -14,7 +14,7 @@ namespace qorv {
 
 struct PatternOptions {
     bool ignoreCase = false;
-    bool wholeWords = false;
+    bool wholeWords = false;                       // no letter, digit or "_" beside them, but for scripts without spaces
     bool literal = false;                          // the text itself, no expression
     bool wholeText = false;                        // an expression of our own, run over long texts: it may take its time
 };
@@ -30,9 +30,11 @@ class Pattern {
 
     // An expression such as (a+)+$ gives up on a line after a moment, which counts as no match.
     std::optional<Match> first(QStringView text, qsizetype from = 0) const;
+    std::optional<Match> at(QStringView text, qsizetype place) const;       // that begins exactly there
 
    private:
     explicit Pattern(QRegularExpression compiled) : expression(std::move(compiled)) {}
+    std::optional<Match> find(QStringView text, qsizetype from, QRegularExpression::MatchOptions options) const;
     QRegularExpression expression;
 };
 

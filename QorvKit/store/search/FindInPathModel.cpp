@@ -24,11 +24,6 @@ namespace {
 
 constexpr qsizetype mostHits = 3000;
 
-Pattern patternOf(const QString& text, const GrepOptions& options) {
-    return Pattern::make(text,
-                         {.ignoreCase = !options.caseSensitive, .wholeWords = options.wholeWord, .literal = !options.regex});
-}
-
 std::optional<TextRange> firstMatch(const Pattern& pattern, const QString& line) {
     const auto match = pattern.first(line);
     return match && match->front().length > 0 ? std::optional(match->front()) : std::nullopt;
@@ -36,8 +31,8 @@ std::optional<TextRange> firstMatch(const Pattern& pattern, const QString& line)
 
 FindInPathModel::Hit listed(const GrepHit& found, const QUuid& projectID, const Pattern& pattern) {
     constexpr qsizetype farIn = 60, context = 40;
-    auto match = firstMatch(pattern, found.text);
-    const int column = match ? found.cut + int(match->at) : 0;
+    const auto groups = pattern.at(found.text, found.column - found.cut);
+    auto match = groups && groups->front().length > 0 ? std::optional(groups->front()) : std::nullopt;
     const auto isBlank = [](QChar c) { return c == ' ' || c == '\t'; };
     qsizetype cut = std::ranges::find_if_not(found.text, isBlank) - found.text.begin();
     if (match) {
@@ -50,7 +45,7 @@ FindInPathModel::Hit listed(const GrepHit& found, const QUuid& projectID, const 
             .line = found.line,
             .text = found.text.sliced(cut),
             .match = match,
-            .column = column};
+            .column = found.column};
 }
 
 // Git gives up by itself on an expression such as (x+x+)+y.
@@ -138,7 +133,7 @@ void FindInPathModel::search() {
     generation.set(generation.peek() + 1);
     if (store.expired() || !canSearch()) return clearPreview();
     try {
-        matcher = patternOf(query.peek(), options.peek());
+        matcher = Git::patternOf(query.peek(), options.peek());
     } catch (const PatternError&) {
         returnWaits = false;
         clearPreview();

@@ -33,8 +33,8 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
         QString path;
         LineNumber line;
         QString text;                              // without its indentation, and without much of what stands before a late match
-        std::optional<TextRange> match;            // the first one in `text`
-        int column = 0;                            // where that begins in the line
+        std::optional<TextRange> match;            // in `text`
+        int column = 0;                            // where the first match begins in the line
     };
 
     std::weak_ptr<AppStore> store;
