@@ -115,6 +115,8 @@ TEST_F(Undoing, MovesThingsBack) {
     repo.write("folder/gone", "x");
     repo.git({"add", "folder"});
     repo.remove("folder/gone");
+    repo.write("folder/announced", "x");
+    repo.git({"add", "--intent-to-add", "folder/announced"});
     moved("both", "a/b/it's");
     moved("folder", "a/b/folder");
     moved("untracked", "a/b/c");
@@ -125,13 +127,15 @@ TEST_F(Undoing, MovesSubmodulesBack) {
     const test::Repository other;
     other.commit("base", "file", "x");
     repo.git({"-c", "protocol.file.allow=always", "submodule", "--quiet", "add", other.path(), "lib/sub"});
+    repo.write("lib/gone", "x");
     repo.commit("base");
+    repo.remove("lib/gone");
     expectReturn([&](const Location& location) {
         const Record record = WorkingTree::move("lib", "a/lib", location);
         EXPECT_EQ(repo.git({"submodule", "status"}).section(' ', 2, 2), "a/lib/sub");
         return record;
     });
-    EXPECT_EQ(repo.changes(), "");
+    EXPECT_EQ(repo.changes(), " D lib/gone");
 }
 
 TEST_F(Undoing, TracksAgainWhatWasForgotten) {

@@ -44,6 +44,8 @@ void renameItem(const QString& from, const QString& to, const Location& repo) {
         files::moveItem(repo.child(from).path(), repo.child(to).path());
 }
 
+bool isSubmodule(const std::optional<QString>& entry) { return entry && entry->startsWith("160000,"); }
+
 // Moves the item and its index entries. `git mv` would do both, but refuses a folder with a deleted file or a conflict in it.
 void moveWithEntries(const QString& from, const QString& to, const IndexEntryMap& after, const Location& repo) {
     renameItem(from, to, repo);
@@ -56,11 +58,18 @@ void moveWithEntries(const QString& from, const QString& to, const IndexEntryMap
     quietly([&] { refreshIndex(repo); });
 }
 
-// Only Git can move a submodule: the way to its folder is written in it, and `.gitmodules` names its place.
-IndexSnapshot moveSubmodules(const QString& from, const QString& to, IndexSnapshot index, const Location& repo) {
+IndexSnapshot moveWithSubmodules(const QString& from, const QString& to, IndexSnapshot index, const Location& repo) {
     const QStringList paths = index.before.keys() + QStringList(".gitmodules");
     index.before = indexState(paths, repo);
-    git({"mv"}, {from, to}, {}, repo);
+    moveSubmodules(from, to, repo);
+    try {
+        writeIndexEntries(index.after, repo);
+    } catch (const Error&) {
+        moveSubmodules(to, from, repo);
+        writeIndexEntries(index.before, repo);
+        throw;
+    }
+    quietly([&] { refreshIndex(repo); });
     index.after = quietly([&] { return indexState(paths, repo); });  // if it fails, undo takes everything for changed by others
     return index;
 }
@@ -118,12 +127,12 @@ Record move(const QString& from, const QString& to, const Location& repo) {
 
     IndexSnapshot index = entriesToMove(from, to, repo);
     const bool hasSubmodule =
-        std::ranges::any_of(index.before, [](const auto& entry) { return entry && entry->startsWith("160000,"); });
+        std::ranges::any_of(index.before, isSubmodule);
     const Shield shield;
     makeFolder(parentPath(to), repo);
     try {
         if (hasSubmodule)
-            index = moveSubmodules(from, to, index, repo);
+            index = moveWithSubmodules(from, to, index, repo);
         else if (index.before.isEmpty())
             renameItem(from, to, repo);
         else
@@ -134,6 +143,20 @@ Record move(const QString& from, const QString& to, const Location& repo) {
     }
     if (!index.before.isEmpty()) record.index = index;
     return record;
+}
+
+void moveSubmodules(const QString& from, const QString& to, const Location& repo) {
+    IndexEntryMap others = indexState(trackedPaths(from, repo), repo);
+    others.removeIf([](const auto& entry) { return isSubmodule(*entry); });
+    IndexEntryMap none;
+    for (const QString& path : others.keys()) none.insert(path, {});
+    writeIndexEntries(none, repo);
+    try {
+        git({"mv"}, {from, to}, {}, repo);
+    } catch (const Error&) {
+        writeIndexEntries(others, repo);
+        throw;
+    }
 }
 
 QString normalizedPath(const QString& text) {

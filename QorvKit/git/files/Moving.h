@@ -11,6 +11,9 @@ namespace qorv::WorkingTree {
 
 // Never replaces anything. What the index has of it moves along; missing folders are made.
 Record move(const QString& from, const QString& to, const Location& repo);
+// A submodule, or a folder with some. Only Git can move them, since the way to its folder is written in each, and `.gitmodules`
+// names their places. All else goes along, but leaves the index: Git would refuse to move a deleted file or a conflict.
+void moveSubmodules(const QString& from, const QString& to, const Location& repo);
 // Where a path leads when `from` has become `to`, be it a folder above.
 QString movedPath(const QString& path, const QString& from, const QString& to);
 

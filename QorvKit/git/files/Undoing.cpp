@@ -3,6 +3,7 @@
 #include "git/WorkingTree.h"
 #include "git/files/Backups.h"
 #include "git/files/Folders.h"
+#include "git/files/Moving.h"
 #include "git/files/PuttingBack.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -93,7 +94,7 @@ Fate moveBackWithGit(const Entry& entry, const Location& root) {
         if (now[0]) return {.kind = Fate::Kind::changed};
         if (!now[1]) return copyGone(entry);
         makeFolder(parentPath(entry.path), root);
-        git({"mv"}, {place, entry.path}, {}, root);
+        moveSubmodules(place, entry.path, root);
         return {.kind = Fate::Kind::restored, .now = stamps({entry.path}, root).first(), .before = now[1]};
     } catch (const Error& error) {
         return failed(error);
@@ -163,11 +164,10 @@ void undoFiles(const QList<Entry>& entries, const Record& record, Report& report
     for (qsizetype i = 0; i < plain.size(); i++) report.add(plain[i], fates[i]);
 }
 
-void undoIndex(const Record& record, Report& report) {
-    if (!record.index) return;
+// `now`: as the index was before any file went back. Git tells a file that was only announced by its place on the disk.
+void undoIndex(const Record& record, const IndexEntryMap& now, Report& report) {
     const auto& [before, after] = *record.index;
     try {
-        const IndexEntryMap now = indexState(before.keys(), record.root);
         IndexEntryMap wanted;
         for (const auto& [path, entry] : before.asKeyValueRange()) {
             if (now[path] == entry) continue;
@@ -189,13 +189,19 @@ void undoIndex(const Record& record, Report& report) {
 UndoOutcome undo(const Record& record) {
     const Shield shield;
     Report report(record);
+    std::optional<IndexEntryMap> index;
+    try {
+        if (record.index) index = indexState(record.index->before.keys(), record.root);
+    } catch (const Error& error) {
+        report.addFailedIndex(error);
+    }
     // Files that gave way to a folder can come back only after that folder has gone.
     QList<Entry> first, last;
     for (const Entry& entry : record.entries) (record.createdFolders.contains(entry.path) ? last : first).append(entry);
     undoFiles(first, record, report);
     removeEmptyFolders(record.createdFolders, record.files());
     undoFiles(last, record, report);
-    undoIndex(record, report);
+    if (index) undoIndex(record, *index, report);
     return report.result();
 }
 
