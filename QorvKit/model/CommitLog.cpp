@@ -128,8 +128,13 @@ Task<> CommitLog::readOn(std::shared_ptr<LogReader> from, int count) {
 
 // Reads the log from the start. The shown rows stay until all is there, and for good if nothing has changed.
 Task<> CommitLog::readAnew(std::shared_ptr<LogReader> from, int count) {
-    auto [next, itsPlaces] = co_await background([=, shown = commits.peek()] {
+    const auto kept = selected.peek() && place(*selected.peek()) ? selected.peek() : std::nullopt;
+    auto [next, itsPlaces] = co_await background([=, shown = commits.peek(), mostRead = std::min(count + page, most)] {
         LogRows all = from->readAll(count);
+        if (kept && !placesOf(all).of(*kept)) {    // new commits have pushed the selected one out
+            const LogRows further = from->readAll(mostRead);
+            for (const LogRows::Page& page : further.pages()) all.append(page);
+        }
         if (auto whole = from->readAcrossMoves()) all = std::move(*whole);
         return std::pair(all == shown ? std::nullopt : std::optional(all), placesOf(all));
     });

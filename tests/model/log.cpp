@@ -65,6 +65,18 @@ TEST_F(LogTest, LoadsPageAfterPage) {
     EXPECT_EQ(log.selected.peek(), picked);
     EXPECT_EQ(log.place(picked), 301);
     EXPECT_EQ(log.selectedCommit()->hash, picked);
+
+    // Nor does a new commit take the last one away from the user.
+    log.show({});
+    ASSERT_TRUE(logLoaded(*project));
+    const int rows = count();
+    const QString last = log.commits.peek()[rows - 1].hash;
+    log.selected.set(last);
+    repo.git({"commit", "--allow-empty", "-m", "b"});
+    log.refresh();
+    ASSERT_TRUE(logLoaded(*project));
+    EXPECT_EQ(log.selected.peek(), last);
+    EXPECT_EQ(log.place(last), rows);
 }
 
 // As if it had been laid out at once.
