@@ -229,7 +229,7 @@ TEST(PickedLines, AreRefusedWhereTheyMakeNoSense) {
     const struct {
         QString name, toStage, toCommit;
     } cases[] = {
-        {"wide", "UTF-16 files can only be staged whole.", "UTF-16 files can only be committed whole."},
+        {"wide", "“wide” can only be staged whole.", "“wide” can only be committed whole."},
         {"recoded", "“recoded” can only be staged whole.", "“recoded” can only be committed whole."},
         {"pointer", "“pointer” can only be staged whole.", "“pointer” can only be committed whole."},
         {"link", "“link” can only be staged whole.", "“link” can only be committed whole."},

@@ -22,20 +22,18 @@ bool isNew(const FileChange& change) { return change.kind == Kind::added || chan
 
 // What a person is told when a file does not serve.
 struct Refusals {
-    QString isMissing, onlyWhole, isUTF16, notCompared;
+    QString isMissing, onlyWhole, notCompared;
 };
 
 Refusals refusalsToCommit(const QString& name) {
     return {fill(say("HEAD has no “%1”.", "HEAD 里没有“%1”。"), name),
             fill(say("“%1” can only be committed whole.", "“%1”只能整个提交。"), name),
-            say("UTF-16 files can only be committed whole.", "UTF-16 文件只能整个提交。"),
             fill(say("Could not compare “%1” with HEAD.", "无法把“%1”和 HEAD 比较。"), name)};
 }
 
 Refusals refusalsToStage(const QString& name) {
     return {fill(say("“%1” changed. Look at it again.", "“%1”变了，请再看一眼。"), name),
             fill(say("“%1” can only be staged whole.", "“%1”只能整个暂存。"), name),
-            say("UTF-16 files can only be staged whole.", "UTF-16 文件只能整个暂存。"),
             fill(say("Could not compare “%1”.", "无法比较“%1”。"), name)};
 }
 
@@ -53,7 +51,7 @@ QByteArray readFromDisk(const FileChange& change, const Refusals& refusals, cons
 }
 
 Sides compared(const QByteArray& oldBytes, const QByteArray& newBytes, const FileChange& change, const Refusals& refusals) {
-    if (isUTF16(oldBytes) || isUTF16(newBytes)) throw Failure{{refusals.isUTF16}};
+    if (isUTF16(oldBytes) || isUTF16(newBytes)) throw Failure{{refusals.onlyWhole}};
     Sides sides{.oldBytes = oldBytes, .newBytes = newBytes};
     auto split = [](const QByteArray& bytes) { return EditableText::decodeLines(bytes); };
     auto [oldText, newText, hunks] = inParallel([&] { return split(oldBytes); }, [&] { return split(newBytes); },

@@ -131,6 +131,9 @@ Document compareTexts(const DiffRequest& request, const BothSides& sides, const 
     auto document = std::make_shared<DiffDocument>(leftText, rightText, hunks, language);
     document->editing = editing;
     document->form = sides.form;
+    // Its lines can't be cut as bytes, so that none of them can be left out of a commit.
+    const bool isWide = isUTF16(left.value_or(QByteArray())) || isUTF16(right.value_or(QByteArray()));
+    if (isWide && sides.form == DiffDocument::Form::kept) document->form = DiffDocument::Form::converted;
     if (left && right) document->sideWithoutEnd = sideWithoutEnd(*left, *right);
     if (left && right && document->hunks.isEmpty())
         document->note = sameBytes ? sameBytesNote(request) : Git::identityNote(false, request.ignoreWhitespace);
