@@ -7,6 +7,7 @@
 #include "git/branches/Worktrees.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/realplaces.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
@@ -137,12 +138,18 @@ QStringList nestedRepositories(const QString& repository) {
     return found;
 }
 
+// As it was found, perhaps behind a link.
+Location placeOf(const QString& repository) {
+    lookForRealPlace(repository);
+    return Location::folder(repository);
+}
+
 // A repository comes before those nested in it.
 void collect(const QString& repository, QList<Location>& result, QSet<QString>& seen) {
     const QString path = standardPath(repository);
     if (result.size() >= mostRepositories || seen.contains(path)) return;
     seen.insert(path);
-    result.append(Location::folder(repository));
+    result.append(placeOf(repository));
     for (const QString& nested : nestedRepositories(repository)) collect(nested, result, seen);
 }
 
@@ -184,7 +191,7 @@ QList<Location> repositoriesBelow(const Location& localFolder, int depth) {
     QStringList found;
     scan(localFolder.path(), depth, found);
     QList<Location> result;
-    for (const QString& folder : found) result.append(Location::folder(folder));
+    for (const QString& folder : found) result.append(placeOf(folder));
     return result;
 }
 

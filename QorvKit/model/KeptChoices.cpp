@@ -77,19 +77,38 @@ CommitChoices readFrom(const QByteArray& bytes) {
     return in.status() == QDataStream::Ok ? choices : CommitChoices();
 }
 
+// What stays out by either of them. Where both know a file differently, all of its change stays out for now.
+CommitChoices together(CommitChoices choices, const CommitChoices& others) {
+    for (const auto& [path, isTicked] : others.ticks.asKeyValueRange())
+        choices.ticks[path] = isTicked && choices.ticks.value(path, true);
+    for (const auto& [path, seen] : others.leftOut.asKeyValueRange())
+        choices.leftOut[path] = choices.leftOut.contains(path) ? choices.leftOut[path].with(seen) : seen;
+    for (const auto& [path, seen] : others.leftOutOfLast.asKeyValueRange())
+        if (!choices.leftOutOfLast.contains(path)) choices.leftOutOfLast.insert(path, seen);
+    return choices;
+}
+
 }  // namespace
 
 // Written by workers, and by the main thread when the program ends.
 struct KeptChoices::File {
-    CommitChoices read() const {
+    CommitChoices read() {
         constexpr qint64 limit = 64 << 20;
-        return readFrom(files::read(path(), limit).bytes);
+        std::lock_guard lock(mutex);
+        CommitChoices choices = readFrom(files::read(pathFor(key), limit).bytes);
+        for (const QString& other : std::as_const(otherKeys))
+            choices = together(choices, readFrom(files::read(pathFor(other), limit).bytes));
+        return choices;
+    }
+    void takeOver(const QString& other) {
+        std::lock_guard lock(mutex);
+        otherKeys.insert(other);
     }
     // Writes may overtake each other: older choices never replace newer ones.
     void write(const CommitChoices& choices, quint64 version) {
         std::lock_guard lock(mutex);
         if (version <= lastWritten) return;
-        const QString place = path();
+        const QString place = pathFor(key);
         if (choices.isEmpty()) {
             files::removeItem(place);
         } else {
@@ -97,14 +116,18 @@ struct KeptChoices::File {
             files::writeAtomic(place, written(choices), 0600);
         }
         lastWritten = version;
+        for (const QString& other : std::exchange(otherKeys, {})) files::removeItem(pathFor(other));
     }
 
     // Only worked out when it is needed, since it asks the disk: the first window with its hundreds of repositories must not wait
     // for that.
-    QString path() const { return join(join(dataFolder(), "LeftOut"), sha256(pathToBytes(key)).first(32)); }
+    static QString pathFor(const QString& key) {
+        return join(join(dataFolder(), "LeftOut"), sha256(pathToBytes(key)).first(32));
+    }
 
     const QString key;                             // of the repository
     std::mutex mutex;
+    QSet<QString> otherKeys;                       // under which choices may be stored as well
     quint64 lastWritten = 0;
     bool isFailing = false;                        // a full disk is told once, not with every tick
 };
@@ -121,6 +144,8 @@ std::shared_ptr<KeptChoices> KeptChoices::of(const Location& repository) {
 }
 
 KeptChoices::KeptChoices(const QString& key) : file(new File{key, {}}) {}
+
+void KeptChoices::takeOver(const QString& key) { file->takeOver(key); }
 
 Signal<const QString&>& KeptChoices::problems() {
     static Signal<const QString&> signal;

@@ -19,6 +19,7 @@ class KeptChoices {
 
     Observed<CommitChoices, Always> now;
     void keep(const CommitChoices&);               // tells the other windows, and writes a moment later
+    void takeOver(const QString& key);             // before `load`: what was left out under another path of the repository
     Task<> load();                                 // until this has ended nobody knows what is left out
 
     static void flush();                           // all that waits to be written. At quit

@@ -7,6 +7,7 @@
 #include "model/ProjectFiles.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/realplaces.h"
 #include "platform/tasks/briefly.h"
 #include "platform/text/language.h"
 
@@ -21,9 +22,9 @@ Location standardized(const Location& location) {
 }  // namespace
 
 Project::Project(const Location& location)
-    : url(standardized(location)), key(url.projectKey()), name(url.name()), work(RepositoryWork::of(url)),
-      ownedFollowing(std::make_unique<Following>(*this)), ownedFiles(std::make_unique<ProjectFiles>(*this)),
-      following(*ownedFollowing), files(*ownedFiles), ownedChanges(std::make_unique<ChangeList>()),
+    : url(standardized(realPlace(location))), key(location.projectKey()), name(Location::fromProjectKey(key).name()),
+      work(RepositoryWork::of(url)), ownedFollowing(std::make_unique<Following>(*this)),
+      ownedFiles(std::make_unique<ProjectFiles>(*this)), following(*ownedFollowing), files(*ownedFiles), ownedChanges(std::make_unique<ChangeList>()),
       ownedCompared(std::make_unique<ChangeList>()), ownedCommitFiles(std::make_unique<ChangeList>()), changes(*ownedChanges),
       ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog), commitFiles(*ownedCommitFiles), compared(*ownedCompared),
       keptChoices(KeptChoices::of(url)) {
@@ -55,6 +56,7 @@ Project::Project(const Location& location)
         if (messageBox.amends() != changes.asked.peek().amends)
             changes.ask([this](ChangesAsked& asked) { asked.amends = messageBox.amends(); });
     }));
+    if (key != url.projectKey()) keptChoices->takeOver(key);
     choose(keptChoices->now.peek());
     reactions.push_back(keptChoices->now.onWrite([this](const auto&) {   // in another window
         if (!keptChoices->now.peek().isSharedWith(choices())) choose(keptChoices->now.peek());

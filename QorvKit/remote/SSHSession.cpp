@@ -1,6 +1,7 @@
 #include "remote/SSHSession.h"
 
 #include "platform/files/paths.h"
+#include "platform/files/realplaces.h"
 #include "platform/processes/trace.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
@@ -160,6 +161,7 @@ QList<Location> SSHSession::findRepositories(const Location& folder, int depth) 
     // Submodules and linked worktrees, whose ".git" is a file that leads elsewhere, come with the repository they belong to.
     // Worktrees of a bare one have none to come with, and where there is nothing else, theirs lies outside of the folder.
     const QString command = fill(R"sh(cd -- %1 || exit 1
+pwd -P
 search() { find . -maxdepth %2 -name .git -prune \( -type d -o ! -exec grep -qE "$1" {} \; \) -print 2>/dev/null; }
 submodules='/\.git/modules/|/worktrees/[^/]+/modules/'
 found=$(search "$submodules|/\.git/worktrees/")
@@ -167,9 +169,14 @@ found=$(search "$submodules|/\.git/worktrees/")
 printf '%s\n' "$found")sh", quoteShell(base), depth + 1);
     const SSHReply reply = run(command, *target);
     // The status says nothing: one folder that `find` may not enter is enough to make it 1.
+    QStringList lines = pathFromBytes(reply.output).split('\n');
+    const QString realBase = lines.takeFirst();
     QList<Location> repositories;
-    for (const QString& line : pathFromBytes(reply.output).split('\n')) {
-        if (const auto found = repositoryIn(line)) repositories.append(target->location(join(base, *found)));
+    for (const QString& line : std::as_const(lines)) {
+        const auto found = repositoryIn(line);
+        if (!found) continue;
+        repositories.append(target->location(join(base, *found)));
+        if (!hasDriveLetterPrefix(base)) rememberRealPlace(repositories.last(), target->location(join(realBase, *found)));
     }
     std::ranges::stable_sort(repositories, {}, &Location::projectKey);
     return repositories.first(qMin(repositories.size(), qsizetype(60)));

@@ -5,6 +5,7 @@
 #include "platform/desktop/edition.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/realplaces.h"
 #include "platform/text/language.h"
 #include "platform/windows/panels.h"
 #include "settings/ProjectSettings.h"
@@ -111,7 +112,8 @@ void addFolders(AppStore& store, const QList<Location>& places) {
 
 std::shared_ptr<Project> listedProject(const AppStore& store, const Location& location) {
     const auto& all = store.projects.peek();
-    const auto found = std::ranges::find(all, location.projectKey(), &Project::key);
+    const QString place = realPlace(location).projectKey();
+    const auto found = std::ranges::find_if(all, [&](const auto& project) { return project->url.projectKey() == place; });
     return found == all.end() ? nullptr : *found;
 }
 

@@ -20,7 +20,7 @@ void addFolders(AppStore&, const QList<Location>&);                      // repo
 void chooseProjectsToAdd(AppStore&);
 void chooseFolderForNewWindow(AppStore&);
 void reportNoRepository(AppStore&, const Location& folder);              // only says so, and why
-std::shared_ptr<Project> listedProject(const AppStore&, const Location&);  // none: not in the window
+std::shared_ptr<Project> listedProject(const AppStore&, const Location&);  // by any of its paths; none: not in the window
 std::shared_ptr<Project> addProject(AppStore&, const Location&);         // and reads it
 
 }  // namespace AddingProjects

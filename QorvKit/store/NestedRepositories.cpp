@@ -5,6 +5,8 @@
 
 #include "git/Repositories.h"
 #include "model/Following.h"
+#include "platform/files/paths.h"
+#include "platform/files/realplaces.h"
 #include "platform/text/language.h"
 #include "remote/SSHConnection.h"
 #include "settings/ProjectSettings.h"
@@ -14,6 +16,15 @@
 #include "store/SavedProjects.h"
 
 namespace qorv::NestedRepositories {
+
+// The outer one may be listed by a path with a link in it. Then it is known by that, too.
+static Location asListedIn(const Project& outer, const Location& found) {
+    const QString root = outer.url.path();
+    if (outer.key == outer.url.projectKey() || !isInside(found.path(), root)) return found;
+    const Location named = Location::fromProjectKey(outer.key).child(relativePath(found.path(), root));
+    rememberRealPlace(named, found);
+    return named;
+}
 
 // Each comes right behind those that are listed already inside the outer one.
 static int addNestedRepositories(AppStore& store, const QList<Location>& found, Project& outer) {
@@ -26,7 +37,7 @@ static int addNestedRepositories(AppStore& store, const QList<Location>& found, 
         const auto last = std::find_if(all.rbegin(), all.rend(), isInFamily);
         if (last == all.rend() || AddingProjects::listedProject(store, location)) continue;
         const auto place = all.rend() - last;
-        AddingProjects::addProject(store, location);
+        AddingProjects::addProject(store, asListedIn(outer, location));
         store.projects.modify([&](auto& listed) { listed.move(listed.size() - 1, place); });
         added++;
     }
@@ -57,7 +68,7 @@ void refreshProject(AppStore& store, Project& project) {
 void refreshGroup(AppStore& store, const QString& folder) {
     QSet<QString> before;                          // what is removed during the search does not come back
     for (const auto& project : store.projects.peek()) {
-        before.insert(project->key);
+        before.insert(project->url.projectKey());
         if (project->key.startsWith(folder + '/')) project->following.refresh();
     }
     spawn(store.shared_from_this(), [&store, folder, before]() -> Task<> {
@@ -66,7 +77,7 @@ void refreshGroup(AppStore& store, const QString& folder) {
         const auto found = co_await background([place, depth] { return Git::discoverRepositories(place, depth); });
         int added = 0;
         for (const auto& location : found) {
-            if (before.contains(location.projectKey()) || AddingProjects::listedProject(store, location)) continue;
+            if (before.contains(realPlace(location).projectKey()) || AddingProjects::listedProject(store, location)) continue;
             AddingProjects::addProject(store, location);
             added++;
         }

@@ -72,7 +72,7 @@ void endingPrograms(AppStore& store, const QList<Project*>& leaving, Action remo
 void confirmRemove(AppStore& store, Project& project) {
     endingPrograms(store, {&project}, [&store, kept = project.shared_from_this()] {
         const QString name = shownName(*kept, store);
-        const Tabs::RemovedProject removed{kept->url, SidebarTree::indexOf(store, kept->id)};
+        const Tabs::RemovedProject removed{Location::fromProjectKey(kept->key), SidebarTree::indexOf(store, kept->id)};
         const SidebarPlaces places({kept->key}, store);
         remove(store, *kept);
         Undo::tellUndoable(store, {.parts = {},

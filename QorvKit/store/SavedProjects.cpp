@@ -8,7 +8,11 @@
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
+#include "platform/files/realplaces.h"
+#include "platform/tasks/briefly.h"
+#include "platform/text/text.h"
 #include "remote/SSHConnection.h"
+#include "store/AddingProjects.h"
 #include "store/AppStore.h"
 #include "store/DocumentPictures.h"
 #include "store/Groups.h"
@@ -16,6 +20,7 @@
 #include "store/PickingLines.h"
 #include "store/RenamingFiles.h"
 #include "store/Viewing.h"
+#include "store/committing/Drafts.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/groups/GroupChanges.h"
 #include "store/stashes/Stashes.h"
@@ -38,8 +43,10 @@ static QStringList storedTexts(const QString& key) {
 void saveProjects(AppStore& store) {
     if (store.single) return;
     QStringList listed, keys;                      // worktrees that the window added by itself are found again
+    QJsonObject real;                              // of those that are listed by a path with a link in it
     for (const auto& project : store.projects.peek()) {
         keys.append(project->key);
+        if (const QString place = project->url.projectKey(); place != project->key) real[project->key] = place;
         if (!project->isDerived.peek()) listed.append(project->key);
     }
     auto* selected = store.selectedProject();
@@ -60,6 +67,7 @@ void saveProjects(AppStore& store) {
 
     auto& stored = preferences();
     stored.set("projects", QJsonArray::fromStringList(listed));
+    stored.set("realPlaces", real.isEmpty() ? std::nullopt : std::optional(real));
     stored.set("selectedProject", selected ? std::optional(selected->key) : std::nullopt);
     stored.set("projectGroups", QJsonArray::fromStringList(groups));
     stored.set("collapsedProjects", QJsonArray::fromStringList(collapsed));
@@ -67,11 +75,39 @@ void saveProjects(AppStore& store) {
     stored.set("setAsideFolded", store.setAsideFolded.peek());
 }
 
+// What was known last, and what the disk says now, if it does so at once.
+static void recallRealPlaces(const QStringList& keys) {
+    const QJsonObject last = preferences().dictionary("realPlaces").value_or(QJsonObject());
+    for (auto real = last.begin(); real != last.end(); ++real)
+        rememberRealPlace(Location::fromProjectKey(real.key()), Location::fromProjectKey(real.value().toString()));
+    briefly([keys] {
+        for (const QString& key : keys)
+            if (const auto place = Location::fromProjectKey(key); !place.isRemote()) lookForRealPlace(place.path());
+        return true;
+    });
+}
+
+// A repository that was listed by two of its paths is one line from now on, which has the messages of both.
+static void join(Project& again, Project& listed) {
+    if (again.key == listed.key) return;
+    keepDraft(again.shared_from_this(), true);
+    QStringList messages = {listed.commitMessage.peek(), again.commitMessage.peek()};
+    messages.removeIf([](const QString& message) { return trim(message).isEmpty(); });
+    messages.removeDuplicates();
+    listed.commitMessage.set(messages.join("\n\n"));
+    again.commitMessage.set({});
+}
+
 void restoreProjects(AppStore& store) {
-    for (const QString& key : storedTexts("projects")) {
+    const QStringList keys = storedTexts("projects");
+    recallRealPlaces(keys);
+    for (const QString& key : keys) {
         auto location = Location::fromProjectKey(key);
         bool unreadable = key.startsWith("ssh://") && !location.isRemote();
-        if (!unreadable) store.attach(std::make_shared<Project>(location));
+        if (unreadable) continue;
+        const auto project = std::make_shared<Project>(location);
+        const auto listed = AddingProjects::listedProject(store, location);
+        listed ? join(*project, *listed) : store.attach(project);
     }
     const QStringList collapsed = storedTexts("collapsedProjects");
     store.collapsedProjects.set(QSet<QString>(collapsed.begin(), collapsed.end()));
@@ -81,7 +117,8 @@ void restoreProjects(AppStore& store) {
 
     const auto& all = store.projects.peek();
     auto selected = preferences().text("selectedProject");
-    auto found = std::ranges::find_if(all, [&](const auto& project) { return project->key == selected; });
+    auto shown = selected ? AddingProjects::listedProject(store, Location::fromProjectKey(*selected)) : nullptr;
+    auto found = std::ranges::find(all, shown);
     if (found == all.end()) {
         // The selected one may be a worktree, which is only found by the first refresh.
         if (selected) store.awaitedSelection = {*selected, Errand::unasked()};

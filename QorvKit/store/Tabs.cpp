@@ -134,7 +134,7 @@ static void removeRepositories(AppStore& store, const TopTab& tab) {
         const auto& project = store.projects->at(i);
         if (!tab.projects.contains(project.get()) || project->isDerived) continue;
         leaving.append(project);
-        removed.append({project->url, i});
+        removed.append({Location::fromProjectKey(project->key), i});
         keys.append(project->key);
     }
     const SidebarPlaces places(keys, store);

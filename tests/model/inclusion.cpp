@@ -6,6 +6,7 @@
 #include "model/ViewerModel.h"
 #include "model/leaving_out.h"
 #include "platform/files/paths.h"
+#include "platform/files/realplaces.h"
 #include "platform/text/hash.h"
 #include "project_fixture.h"
 #include "settings/Settings.h"
@@ -150,7 +151,9 @@ TEST(Inclusion, PicksBothHalvesOfAChangedLine) {
 
 TEST(Inclusion, OffersLinesOnlyOfPlainLocalChanges) {
     const test::Repository repo;
+    repo.write("wide", *encode(u"\uFEFF1\n2\n", Encoding::Utf16LE));
     repo.commit("First", "a", "1\n");
+    repo.write("wide", *encode(u"\uFEFF1\nzwei\n", Encoding::Utf16LE));
     repo.write("a", "2\n");
     const auto project = projectOf(repo.location());
     ASSERT_TRUE(test::refreshed(*project));
@@ -167,6 +170,7 @@ TEST(Inclusion, OffersLinesOnlyOfPlainLocalChanges) {
     project->comparison.set({});
 
     EXPECT_FALSE(offers(project->diffRequest(change, true)));
+    EXPECT_FALSE(offers(project->diffRequest(project->allChanges().last(), false)));       // of UTF-16 all or nothing
     EXPECT_FALSE(offers({.root = project->url, .path = "a", .source = DiffRequest::File{}}));
     EXPECT_FALSE(offers({.root = project->url, .path = "a", .source = DiffRequest::Worktree{repo.head()}}));
 }
@@ -423,6 +427,32 @@ TEST(Inclusion, IsKnownAgainAfterARestartWithAllThatIsAway) {
     EXPECT_TRUE(kept->now.peek() == choices);
     KeptChoices::of(before)->keep({});
     KeptChoices::flush();
+}
+
+// The list had it twice, once by a path with a link in it.
+TEST(Inclusion, OfARepositoryWithTwoPathsLeavesOutWhatEitherLeftOut) {
+    const test::Repository repo;
+    const test::Folder place;
+    std::filesystem::create_symlink(repo.path().toStdString(), place.path("linked").toStdString());
+    const Location linked = Location::folder(place.path("linked"));
+    repo.write("a", "1");
+    repo.write("b", "1");
+    repo.commit("base");
+    repo.write("a", "2");
+    repo.write("b", "2");
+    KeptChoices::of(linked)->keep({.ticks = {{"a", false}}, .leftOut = {}});
+    KeptChoices::flush();
+
+    lookForRealPlace(linked.path());
+    const auto project = test::projectOf(linked);
+    EXPECT_EQ(project->url, repo.location());
+    EXPECT_TRUE(test::refreshed(*project));
+    EXPECT_EQ(project->includedChanges().size(), 1);
+    const auto again = test::projectOf(repo.location());
+    EXPECT_TRUE(test::refreshed(*again));
+    EXPECT_EQ(again->includedChanges().size(), 1);
+    again->setIncluded(false, {again->allChanges().last()});
+    EXPECT_TRUE(test::waitFor([&] { return project->includedChanges().isEmpty(); }));
 }
 
 }  // namespace

@@ -1,10 +1,14 @@
 #include "model/Following.h"
 #include "model/ViewerModel.h"
+#include "platform/files/paths.h"
 #include "platform/files/prefs.h"
+#include "store/AddingProjects.h"
 #include "store/SavedProjects.h"
 #include "store/SidebarTree.h"
 #include "store/Viewing.h"
 #include "store/store_fixture.h"
+
+#include <filesystem>
 
 using namespace qorv;
 using namespace qorv::test;
@@ -65,6 +69,25 @@ TEST_F(ProjectList, KeepsWhatIsMissingAndDropsWhatMeansNothing) {
     next = restart();
     EXPECT_EQ(listed(*next), QStringList());
     EXPECT_FALSE(next->selectedProjectID.peek());
+}
+
+TEST_F(ProjectList, HasARepositoryOnceWhateverItsPaths) {
+    const Repository one, two;
+    const Folder place;
+    std::filesystem::create_symlink(parentPath(one.path()).toStdString(), place.path("code").toStdString());
+    const QString linked = place.path("code/" + lastName(one.path()));
+    preferences().set("projects", QJsonArray{linked, two.path(), one.path()});
+    preferences().set("selectedProject", one.path());
+    preferences().set("commitMessages", QJsonObject{{linked, "Half"}, {one.path(), "a sentence"}});
+    auto next = restart();
+    EXPECT_EQ(listed(*next), (QStringList{linked, two.path()}));
+    EXPECT_EQ(next->selectedProject()->key, linked);
+    EXPECT_EQ(next->selectedProject()->url, one.location());
+    EXPECT_EQ(next->selectedProject()->commitMessage.peek(), "Half\n\na sentence");
+    EXPECT_EQ(AddingProjects::listedProject(*next, one.location()).get(), next->selectedProject());
+    EXPECT_EQ(AddingProjects::listedProject(*next, Location::folder(linked)).get(), next->selectedProject());
+    next = restart();
+    EXPECT_EQ(next->selectedProject()->commitMessage.peek(), "Half\n\na sentence");
 }
 
 TEST_F(ProjectList, OfAFolderWindowIsItsOwn) {

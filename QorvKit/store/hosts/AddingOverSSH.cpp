@@ -115,12 +115,9 @@ void addFound(AppStore& store, const SSHLocation& place, const Found& found) {
     std::shared_ptr<Project> first;
     int added = 0;
     for (const Location& repository : found.repositories) {
-        const auto& listed = store.projects.peek();
-        const auto same = std::ranges::find(listed, repository.projectKey(), &Project::key);
-        auto project = same == listed.end() ? std::make_shared<Project>(repository) : *same;
-        if (same == listed.end()) {
-            store.attach(project);
-            project->following.refresh();
+        auto project = AddingProjects::listedProject(store, repository);
+        if (!project) {
+            project = AddingProjects::addProject(store, repository);
             added++;
         }
         if (!first) first = project;

@@ -1,6 +1,7 @@
 #include "ui/terminal/TerminalTabList.h"
 
 #include "platform/files/paths.h"
+#include "platform/files/realplaces.h"
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
@@ -32,7 +33,7 @@ Project* TerminalTabRow::project() const { return session->projectID ? store->pr
 QString TerminalTabRow::projectLabel() const {
     const auto* owner = project();
     if (!owner) return say("Home", "主目录");
-    const bool isElsewhere = owner->key != session->directory.projectKey();
+    const bool isElsewhere = owner->url.projectKey() != realPlace(session->directory).projectKey();
     const QString name = shownName(*owner, *store);
     return isElsewhere ? name + " › " + shownPath(session->directory.name()) : name;
 }
