@@ -98,6 +98,7 @@ struct KeptChoices::File {
         CommitChoices choices = readFrom(files::read(pathFor(key), limit).bytes);
         for (const QString& other : std::as_const(otherKeys))
             choices = together(choices, readFrom(files::read(pathFor(other), limit).bytes));
+        needless = otherKeys;
         return choices;
     }
     void takeOver(const QString& other) {
@@ -116,7 +117,7 @@ struct KeptChoices::File {
             files::writeAtomic(place, written(choices), 0600);
         }
         lastWritten = version;
-        for (const QString& other : std::exchange(otherKeys, {})) files::removeItem(pathFor(other));
+        for (const QString& other : std::exchange(needless, {})) files::removeItem(pathFor(other));
     }
 
     // Only worked out when it is needed, since it asks the disk: the first window with its hundreds of repositories must not wait
@@ -128,6 +129,7 @@ struct KeptChoices::File {
     const QString key;                             // of the repository
     std::mutex mutex;
     QSet<QString> otherKeys;                       // under which choices may be stored as well
+    QSet<QString> needless;                        // those whose choices were read: from now on they are stored here
     quint64 lastWritten = 0;
     bool isFailing = false;                        // a full disk is told once, not with every tick
 };

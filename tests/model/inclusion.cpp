@@ -15,6 +15,8 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <fstream>
+#include <thread>
 
 namespace qorv {
 namespace {
@@ -241,6 +243,20 @@ struct LeftOut : testing::Test {
 
 TEST_F(LeftOut, StaysOutWhileItIsPutAside) {
     run({{"stash"}, {"commit", "--quiet", "--allow-empty", "--message=Meanwhile"}, {"stash", "pop"}});
+    EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
+}
+
+// It empties the file first. What comes in place of the lines stays out as well.
+TEST_F(LeftOut, StaysOutWhileAProgramWritesTheFileAnew) {
+    const QByteArray next = repo.read("folder/part").replace("hunter2", "secret");
+    std::ofstream file(repo.path("folder/part").toStdString(), std::ios::trunc);
+    const std::jthread program([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(120));
+        file << next.constData() << std::flush;
+        file.close();
+    });
+    refresh();
+    refresh();
     EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
 }
 

@@ -6,11 +6,16 @@
 #include "git/WorkingTree.h"
 #include "git/comparing/Conversions.h"
 #include "git/comparing/LineDiff.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/writers.h"
 #include "platform/tasks/parallel.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/HostFiles.h"
+
+#include <chrono>
+#include <thread>
 
 namespace qorv::WorkingTree {
 
@@ -43,9 +48,22 @@ QByteArray readStored(const QString& revision, const QString& path, const Refusa
     return *bytes;
 }
 
+// Without the lines that a program is about to write, those that were left out would seem to have gone. A file that is written
+// all the time, as a log is, is taken as it stands.
+std::optional<QByteArray> readWhole(const Location& file) {
+    if (file.isRemote()) return HostFiles::readRegularFile(file);
+    for (int looks = 1;; looks++) {
+        const QString before = files::stamp(file.path());
+        const auto bytes = HostFiles::readRegularFile(file);
+        const bool isWhole = !files::isBeingWritten(file.path()) && files::stamp(file.path()) == before;
+        if (isWhole || looks == 50) return bytes;
+        std::this_thread::sleep_for(std::chrono::milliseconds(4));
+    }
+}
+
 QByteArray readFromDisk(const FileChange& change, const Refusals& refusals, const Location& repo) {
     if (change.kind == Kind::deleted) return {};
-    auto bytes = HostFiles::readRegularFile(repo.child(change.path));
+    auto bytes = readWhole(repo.child(change.path));
     if (!bytes) throw Failure{{refusals.onlyWhole}};
     return *bytes;
 }
