@@ -32,6 +32,12 @@ qsizetype breakTagLength(QStringView words) {          // of one at the start of
     return 0;
 }
 
+std::optional<bool> opensLink(QStringView tag) {       // false: it closes one
+    if (tag.startsWith(u"</a", Qt::CaseInsensitive)) return false;
+    const bool opens = tag.startsWith(u"<a ", Qt::CaseInsensitive) && tag.contains(u"href", Qt::CaseInsensitive);
+    return opens ? std::optional(true) : std::nullopt;
+}
+
 class Writer {
    public:
     Writer(QStringView text, const Document& document, const MarkdownParts& parts)
@@ -305,6 +311,7 @@ class Writer {
         }
         while (!open.empty()) closeOne();
         writeText({at, range.to});
+        isInLink = false;                              // of a tag that nobody has closed
     }
 
     // One definition may serve thousands of links and be as long as the rest of the page. They would fill the memory.
@@ -353,11 +360,12 @@ class Writer {
                 put(u"<a href=\"");
                 writeEntities(document.url(span));
                 put(u"\">");
-                writeText(content);
+                writeEntities(text.sliced(content.from, content.length()));
                 put(u"</a>");
                 return;
             case Style::html:
                 if (breakTagLength(text.sliced(span.start)) > 0) rowEnd = span.end;
+                isInLink = opensLink(text.sliced(span.start, span.end - span.start)).value_or(isInLink);
                 out += pageHtml(joinedText(document, text, {span.start, span.end}), parts.picture);
                 return;
             case Style::escape: out += escapedHtml(text.sliced(span.contentStart, 1)); return;
@@ -390,16 +398,40 @@ class Writer {
     void writeText(Range range) {
         for (int at = range.from; at < range.to;) {
             const auto feed = text.first(range.to).indexOf(u'\n', at);
-            if (feed < 0) return writeEntities(text.sliced(at, range.to - at));
+            if (feed < 0) return writePlain(text.sliced(at, range.to - at));
             const int next = document.lineIndex(int(feed)) + 1;
             const int lineEnd = std::max(at, document.lines[next - 1].range.to);
             int end = lineEnd;
             while (end > at && text[end - 1] == u' ') end--;
             const bool endsWithBackslash = end == lineEnd && end > at && text[end - 1] == u'\\';
-            writeEntities(text.sliced(at, end - at - endsWithBackslash));
+            writePlain(text.sliced(at, end - at - endsWithBackslash));
             put(end == rowEnd || beginsWithBreak(next) ? u"\n" : u"<br>\n");
             at = document.lines[next].contentStart;
         }
+    }
+
+    // Addresses of mail become links, as hosts have it.
+    void writePlain(QStringView words) {
+        const auto isLetter = [](QChar c) { return markers::is(c.unicode(), markers::Letter); };
+        const auto isPart = [](QChar c) {
+            return markers::is(c.unicode(), markers::Letter | markers::Digit) || QStringView(u".-_").contains(c);
+        };
+        qsizetype done = 0;
+        for (qsizetype sign = isInLink ? -1 : words.indexOf(u'@'); sign >= 0; sign = words.indexOf(u'@', sign + 1)) {
+            qsizetype from = sign, to = sign + 1;
+            while (from > done && (isPart(words[from - 1]) || words[from - 1] == u'+')) from--;
+            while (to < words.size() && isPart(words[to])) to++;
+            const bool isPath = to + 1 < words.size() && words[to] == u':' && !words[to + 1].isSpace();        // git@host:folder
+            while (to > sign + 1 && !isLetter(words[to - 1])) to--;
+            const QStringView host = words.sliced(sign + 1, to - sign - 1);
+            const auto dot = host.lastIndexOf(u'.');
+            if (from == sign || dot < 1 || host.size() - dot < 3 || isPath) continue;
+            const QStringView address = words.sliced(from, to - from);
+            writeEntities(words.sliced(done, from - done));
+            put(u"<a href=\"mailto:", address, u"\">", address, u"</a>");
+            done = to;
+        }
+        writeEntities(words.sliced(done));
     }
 
     bool beginsWithBreak(int line) const {

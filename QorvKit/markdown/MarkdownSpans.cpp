@@ -402,9 +402,9 @@ int MarkdownSpans::readTag(int at) {
 
 int MarkdownSpans::readAddress(int at, int prefix, bool hasScheme) {
     const int goOn = at + prefix - (hasScheme ? 2 : 0);
-    if (at > 0 && !isWhite(s[at - 1]) && s[at - 1] != '(' && s[at - 1] != '*' && s[at - 1] != '_' && s[at - 1] != '~' &&
-        s[at - 1] < 128)
-        return goOn;
+    const bool isBehindWord = at > 0 && !isWhite(s[at - 1]) && s[at - 1] < 128 &&
+                              !QStringView(u"(*_~\"'").contains(QChar(s[at - 1]));
+    if (isBehindWord) return goOn;
     const auto isWide = [](char16_t c) { return (c >= 0x3000 && c <= 0x303F) || c >= 0xFF00; };
     int end = at + prefix, round = 0, square = 0;      // parentheses and brackets that are open
     for (; end < size && !isWhite(s[end]) && s[end] != '<' && !(isWide(s[end]) && s[end] <= 0xFFEF); end++) {

@@ -79,7 +79,7 @@ const std::map<int, const char*> wanted = {
     {239, "an empty quote writes nothing"}, {240, "an empty quote"}, {280, "an item's text may follow a blank line"},
     {301, "another bullet begins no new list"}, {302, "another list mark"},
     {540, "labels are compared in lower case"},
-    {608, "bare addresses are links"}, {611, "a bare address"},
+    {608, "bare addresses are links"}, {611, "a bare address"}, {612, "a bare address"},
     {627, "<? and declarations inside a line are text"}, {628, "a declaration"}, {629, "a declaration"}};
 
 TEST(MarkdownHtml, AgreesWithTheExamplesOfCommonMark) {
@@ -148,6 +148,11 @@ TEST(MarkdownHtml, WritesWhatCommonMarkDoesNotTell) {
         {"$$ a $$ $$ $$ $ b $", "<p><span class=\"math\">A</span> $$ $$ $ b $</p>\n"},
         {"```mermaid\nx\n```\n```mermaid\nbad\n```",
          "<figure class=\"diagram\"><svg></figure>\n<pre><code class=\"language-mermaid\">bad</code></pre>\n"},
+        {"(a.b+c@d-e.org), [f@g.org](h) git@i.org:j k@2.x @l m@n",
+         "<p>(<a href=\"mailto:a.b+c@d-e.org\">a.b+c@d-e.org</a>), <a href=\"h\">f@g.org</a> git@i.org:j k@2.x @l m@n</p>\n"},
+        {"<a href=\"b\">by c@d.org</a> e@f.org",
+         "<p><a href=\"b\">by c@d.org</a> <a href=\"mailto:e@f.org\">e@f.org</a></p>\n"},
+        {"\"https://a.org\"", "<p>&quot;<a href=\"https://a.org\">https://a.org</a>&quot;</p>\n"},
         {"[see https://a.org](https://b.org)", "<p><a href=\"https://b.org\">see https://a.org</a></p>\n"},
         {"---\ntitle: x\n---\na", "<p>a</p>\n"},
         // What belongs to a note, indented or right below its text, until another one begins.
