@@ -216,6 +216,15 @@ std::optional<FolderID> folderID(const QString& id) {
 
 }  // namespace
 
+QSet<QString> selectedRows(const QSet<QString>& selected, const std::optional<QString>& current, const QList<ChangeRow>& rows) {
+    const qsizetype most = selected.size() + (current && !selected.contains(*current));
+    QSet<QString> found;
+    for (auto row = rows.begin(); row != rows.end() && found.size() < most; ++row) {
+        if (row->id == current || selected.contains(row->id)) found.insert(row->id);
+    }
+    return found;
+}
+
 QStringList idsHiding(const QString& path, const QSet<QString>& collapsed) {
     QStringList hiding;
     for (const QString& id : collapsed) {

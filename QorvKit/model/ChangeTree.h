@@ -53,6 +53,8 @@ QList<ChangeRow> fileRows(const QList<FileChange>&, const QString& key, int dept
 QList<ChangeRow> folded(const QList<ChangeRow>& open, const std::function<bool(const QString& id)>& isClosed);
 // The row of the next file, or with a `way` of -1 of the one before. From no file it begins at an end; the ends are ends.
 const ChangeRow* fileBeside(const std::optional<QString>& file, int way, const QList<ChangeRow>& open);
+// What is selected and not hidden, by a filter or in a closed folder: `current` with the keyboard counts with all the others.
+QSet<QString> selectedRows(const QSet<QString>& selected, const std::optional<QString>& current, const QList<ChangeRow>& rows);
 const ChangeRow* rowAround(const ChangeRow& row, const QList<ChangeRow>& rows);      // the folder or section that it stands in
 
 QList<FileChange> filtered(const QList<FileChange>&, const QString& filter);   // those whose path contains it

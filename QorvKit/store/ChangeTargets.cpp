@@ -1,4 +1,5 @@
-// Which changes of a project's list an action applies to. What the list's filter hides is never touched.
+// Which changes of a project's list an action applies to. What the list hides, by its filter or in a closed folder, is never
+// touched.
 
 #include "store/ChangeTargets.h"
 
@@ -43,11 +44,11 @@ static QList<FileChange> changesIn(const QSet<QString>& rows, const Project& pro
     return ChangeTree::changesForRows(rows, project.changes.listed().files);
 }
 
-QList<FileChange> selectedChanges(const Project& project) {
-    QSet<QString> rows = project.selectedChangeIDs;
-    if (const auto& shown = *project.selectedChangeID) rows.insert(*shown);
-    return changesIn(rows, project);
+static QSet<QString> selectedRows(const Project& project) {
+    return ChangeTree::selectedRows(project.selectedChangeIDs, project.selectedChangeID, project.changes.listed().rows);
 }
+
+QList<FileChange> selectedChanges(const Project& project) { return changesIn(selectedRows(project), project); }
 
 QList<FileChange> actionChanges(const ChangeRow& row, const Project& project) {
     const auto& selected = *project.selectedChangeIDs;
@@ -57,8 +58,8 @@ QList<FileChange> actionChanges(const ChangeRow& row, const Project& project) {
 
 // Files below a folder that is there itself need no line of their own.
 QList<IgnoreTarget> ignoreTargets(const ChangeRow& row, const Project& project) {
-    const auto& selected = *project.selectedChangeIDs;
-    const QSet<QString> rows = selected.size() > 1 && selected.contains(row.id) ? selected : QSet<QString>{row.id};
+    const auto selected = selectedRows(project);
+    const QSet<QString> rows = selected.contains(row.id) ? selected : QSet<QString>{row.id};
     const QString inUntracked = RowIds::folder("unversioned", u"");
     QStringList folders, files;
     for (const QString& id : rows) {
@@ -97,11 +98,7 @@ static void toggle(const QSet<QString>& rows, Project& project, AppStore& store)
     project.changes.meaning(rows, store.shared_from_this(), apply);
 }
 
-void toggleIncluded(AppStore& store, Project& project) {
-    QSet<QString> rows = project.selectedChangeIDs.peek();
-    if (const auto& shown = project.selectedChangeID.peek()) rows.insert(*shown);
-    toggle(rows, project, store);
-}
+void toggleIncluded(AppStore& store, Project& project) { toggle(selectedRows(project), project, store); }
 
 void toggleIncluded(AppStore& store, const ChangeRow& row, Project& project) { toggle({row.id}, project, store); }
 

@@ -17,7 +17,6 @@
 #include "store/AddingProjects.h"
 #include "store/AppCommand.h"
 #include "store/AppStore.h"
-#include "store/ComparingShown.h"
 #include "store/Comparisons.h"
 #include "store/DeletingFiles.h"
 #include "store/EditorLauncher.h"
@@ -28,6 +27,7 @@
 #include "store/Regions.h"
 #include "store/RollingBack.h"
 #include "store/SavedProjects.h"
+#include "store/SelectedRow.h"
 #include "store/Stepping.h"
 #include "store/Tabs.h"
 #include "store/Undo.h"
@@ -94,9 +94,7 @@ void switchAppearance(AppStore& store) {
 }
 
 void showDiff(AppStore& store) {
-    bool canAppear = !store.viewerVisible.peek() && Regions::availableRegions(store).contains(Region::viewer);
-    if (canAppear) view::animate(regionMotion, [&] { Regions::showViewer(store); });
-    compareShown(store);
+    SelectedRow::compareShown(store);
     store.viewer->focus();
 }
 
@@ -157,10 +155,12 @@ struct Row {
     bool isSeparated = false;
     bool isHeardElsewhere = false;
     bool isDirectOnly = false;
+    bool isAboutFile = false;
 
     constexpr Row separated() const { return with(&Row::isSeparated); }              // by a line above it
     constexpr Row heardElsewhere() const { return with(&Row::isHeardElsewhere); }    // its keys are only shown
     constexpr Row directOnly() const { return with(&Row::isDirectOnly); }            // what an app store does not allow
+    constexpr Row aboutFile() const { return with(&Row::isAboutFile); }              // the selected one, in a list of files
     constexpr Row switches(bool (*test)(const Settings&)) const {        // what is on gets a tick
         Row row = *this;
         row.isOn = test;
@@ -202,16 +202,16 @@ constexpr Row table[] = {
     command("file.exportPDF", Group::file, {"Export as PDF…", "导出为 PDF…"}, "doc.richtext", "",
         [](AppStore& store) { MarkdownExport::ask(store, MarkdownExportFormat::pdf); }, MarkdownExport::isPossible),
     command("file.reveal", Group::file, {"Show in File Manager", "在文件管理器中显示"}, "folder", "",
-        [](AppStore& store) { Viewing::revealInFileManager(store); }).separated(),
+        [](AppStore& store) { Viewing::revealInFileManager(store); }).separated().aboutFile(),
     command("file.openInEditor", Group::file, {"Open in Editor", "在编辑器中打开"}, "square.and.pencil", "F4",
-        EditorLauncher::openShownFile).directOnly(),
+        EditorLauncher::openShownFile).directOnly().aboutFile(),
     command("project.openInEditor", Group::file, {"Open Project in Editor", "在编辑器中打开项目"}, "arrow.up.forward.app", "⇧F4",
         forProject([](AppStore& store, Project& project) { EditorLauncher::openFolder(store, project); }),
         hasProject).directOnly(),
     command("file.copyPath", Group::file, {"Copy Path", "复制路径"}, "doc.on.doc", "⇧⌘C",
-        [](AppStore& store) { ViewedFile::copyPath(store, false); }),
+        [](AppStore& store) { ViewedFile::copyPath(store, false); }).aboutFile(),
     command("file.copyReference", Group::file, {"Copy Path with Line Number", "复制路径和行号"}, "number", "⌥⇧⌘C",
-        [](AppStore& store) { ViewedFile::copyPath(store, true); }),
+        [](AppStore& store) { ViewedFile::copyPath(store, true); }).aboutFile(),
     command("view.projects", Group::view, {"Sidebar", "侧边栏"}, "sidebar.left", "⌃⌘S",
         [](AppStore& store) { Regions::toggleSidebar(store); }),
     command("view.files", Group::view, {"Project Files", "项目文件"}, "folder", "⌘1",
@@ -227,7 +227,7 @@ constexpr Row table[] = {
     command("view.maximize", Group::view, {"Diff Only", "只看 diff"}, "arrow.up.left.and.arrow.down.right", "⇧⌘F12",
         [](AppStore& store) { Regions::toggleMaximize(store, Region::viewer); }),
     command("view.closeFile", Group::view, {"Close File", "关闭文件"}, "xmark", "",
-        [](AppStore& store) { Stepping::closeViewer(store); }, showsFile),
+        [](AppStore& store) { Stepping::closeViewer(store); }, showsFile).alsoBy("⌘W"),
     command("view.layout.standard", Group::view, {"Layout: Standard", "布局：标准"}, "rectangle.3.group", "",
         [](AppStore& store) { Regions::applyLayout(store, Preset::standard); }),
     command("view.layout.terminalBottom", Group::view, {"Layout: Full-Width Terminal", "布局：终端通栏"}, "rectangle.3.group", "",
@@ -296,7 +296,7 @@ constexpr Row table[] = {
         [](AppStore& store) { WiderSettings::toggleIgnoredFiles(store); })
         .switches([](const Settings& settings) { return settings.projects.showIgnoredFiles.get(); }),
     command("nav.showDiff", Group::navigate, {"Show Diff", "查看差异"}, "arrow.left.arrow.right", "⌘D",
-        showDiff).separated(),
+        showDiff).separated().aboutFile(),
     command("nav.nextProject", Group::navigate, {"Next Project", "下一个项目"}, "chevron.down.square", "⌥⌘]",
         [](AppStore& store) { Regions::stepProject(store, 1); }),
     command("nav.prevProject", Group::navigate, {"Previous Project", "上一个项目"}, "chevron.up.square", "⌥⌘[",
@@ -307,6 +307,8 @@ constexpr Row table[] = {
         [](AppStore& store) { Tabs::switchTab(store, -1); }, showsTabs).alsoBy("⌥⌘←"),
     command("help.keymap", Group::navigate, {"Keymap…", "快捷键…"}, "keyboard", "⌘/",
         [](AppStore& store) { store.showPopup(Popup::keymap); }).separated(),
+    command("help.settings", Group::navigate, {"Settings…", "设置…"}, "gearshape", "⌘,",
+        [](AppStore& store) { store.showPopup(Popup::settings); }).heardElsewhere(),
     command("git.commit", Group::git, {"Commit…", "提交…"}, "checkmark.circle", "⌘K",
         [](AppStore& store) { Committing::revealChanges(store); }),
     command("git.commitPush", Group::git, {"Commit and Push…", "提交并推送…"}, "arrow.up.circle", "⌥⌘K",
@@ -345,12 +347,12 @@ constexpr Row table[] = {
     command("git.graph", Group::git, {"Branches and Git Graph…", "分支与 Git 树…"}, "point.3.connected.trianglepath.dotted", "⌥⌘B",
         [](AppStore& store) { GraphPopup::toggle(store); }).separated(),
     command("git.annotate", Group::git, {"Annotate with Git Blame", "逐行追溯 (Blame)"}, "person.text.rectangle", "",
-        [](AppStore& store) { store.viewer->blame->toggle(); }).separated(),
+        [](AppStore& store) { store.viewer->blame->toggle(); }).separated().aboutFile(),
     command("git.history", Group::git, {"Show History for Current File", "查看当前文件的历史"}, "clock.arrow.circlepath", "",
-        [](AppStore& store) { History::showHistoryOfViewedFile(store); }),
+        [](AppStore& store) { History::showHistoryOfViewedFile(store); }).aboutFile(),
     command("git.historySelection", Group::git, {"Show History for Selection", "查看所选内容的历史"},
         "text.line.first.and.arrowtriangle.forward", "",
-        [](AppStore& store) { History::showHistoryOfSelection(store); }),
+        [](AppStore& store) { History::showHistoryOfSelection(store); }).aboutFile(),
     command("git.compare", Group::git, {"Compare with Branch…", "与分支比较…"}, "arrow.left.arrow.right", "",
         forProject([](AppStore& store, Project&) { Search::toggleQuickOpen(store, Scope::branches); })),
     command("git.endCompare", Group::git, {"Stop Comparing", "退出比较"}, "xmark.circle", "",
@@ -376,7 +378,7 @@ constexpr Row table[] = {
     command("term.focus", Group::terminal, {"Focus Terminal", "聚焦终端"}, "terminal", "",
         [](AppStore& store) { store.terminals->focus(); }),
     command("term.insertPath", Group::terminal, {"Insert File Path into Terminal", "把当前文件路径插入终端"}, "text.insert", "⌥⌘P",
-        [](AppStore& store) { ViewedFile::insertPathIntoTerminal(store); }).alsoBy("⌥⌘T"),
+        [](AppStore& store) { ViewedFile::insertPathIntoTerminal(store); }).alsoBy("⌥⌘T").aboutFile(),
     command("term.clear", Group::terminal, {"Clear Terminal", "清空终端"}, "clear", "⌘K",
         [](AppStore& store) { store.terminals->clearFocused(); }).separated().heardElsewhere(),
     command("term.close", Group::terminal, {"Close Terminal Tab", "关闭终端标签"}, "xmark.rectangle", "",
@@ -411,8 +413,12 @@ AppCommand build(const Row& row, AppStore& store) {
     if (row.isOn) command.isOn = [settings = &store.settings, test = row.isOn] { return test(*settings); };
     command.otherKeys = parseShortcut(QString::fromUtf8(row.otherKeys));
     if (row.run) {
-        command.action = [weak, run = row.run] {
-            if (auto kept = weak.lock()) run(*kept);
+        command.action = [weak, run = row.run, isAboutFile = row.isAboutFile] {
+            const auto kept = weak.lock();
+            if (!kept) return;
+            if (isAboutFile && !SelectedRow::showMeantFile(*kept))
+                return kept->showToast(say("Select a file first", "请先选中一个文件"));
+            run(*kept);
         };
     }
     return command;

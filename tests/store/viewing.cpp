@@ -7,9 +7,12 @@
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "settings/ChangesSettings.h"
+#include "platform/files/paths.h"
 #include "store/Groups.h"
+#include "store/SelectedRow.h"
 #include "store/Stepping.h"
 #include "store/Viewing.h"
+#include "store/groups/GroupChanges.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;
@@ -197,13 +200,41 @@ TEST_F(ViewingTest, StaysClosedUntilAFileIsPicked) {
     project->files.selectedID.set("f:same.txt");
     Stepping::closeViewer(*store);
     EXPECT_EQ(path(), "nothing");
-    EXPECT_FALSE(project->files.selectedID.peek());
+    EXPECT_EQ(project->files.selectedID.peek(), "f:same.txt");
     refresh();
     Viewing::select(*store, *project);
     EXPECT_EQ(path(), "nothing");
     project->selectedChangeID.set("f:b.txt");
     Viewing::followSelectedChange(*store, *project);
     EXPECT_EQ(path(), "b.txt");
+}
+
+// Each list keeps its selected row while a file is looked at that is not in it, and after that was closed.
+TEST_F(ViewingTest, ShowsTheSelectedRowToWhoeverAsksForIt) {
+    openWith({"a.txt", "b.txt"});
+    const auto returnsTo = [&](const QString& file) {
+        Viewing::openFile(*store, "same.txt", *project);
+        EXPECT_EQ(path(), "same.txt");
+        EXPECT_TRUE(SelectedRow::show(*store));
+        EXPECT_EQ(path(), file);
+        Stepping::closeViewer(*store);
+        refresh();
+        EXPECT_EQ(path(), "nothing");
+        EXPECT_TRUE(SelectedRow::show(*store));
+        EXPECT_EQ(path(), file);
+    };
+    Viewing::showTab(*store, ProjectTab::log);
+    ASSERT_TRUE(waitFor([&] { return !project->log.commits.peek().isEmpty(); }));
+    project->log.selected.set(project->log.commits.peek().first().hash);
+    Viewing::loadCommitDetails(*store, *project);
+    ASSERT_TRUE(waitFor([&] { return shows<DiffRequest::Commit>(); }));
+    project->selectedCommitFileID.set("f:sub/c.txt");
+    returnsTo("sub/c.txt");
+
+    store->projectGroups.set({parentPath(project->key)});
+    Groups::openGroup(*store, parentPath(project->key));
+    Groups::selectRow(GroupChangeTree::prefix(project->id) + "f:b.txt", *store);
+    returnsTo("b.txt");
 }
 
 // A file that was typed in stays open when it has left the list, and when it cannot be saved.

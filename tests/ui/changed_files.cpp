@@ -118,6 +118,11 @@ TEST_F(ChangedFilesTest, TickWholeFoldersFirst) {
     press("Space");
     press("Space");
     EXPECT_EQ(ticked(), "b");
+    project->filterFiles({});
+    select("f:a/1");
+    project->changes.close({"d:changes:a"});       // and what stands in a closed folder
+    press("Space");
+    EXPECT_EQ(ticked(), "b");
 }
 
 TEST_F(ChangedFilesTest, OfferWhatCanBeDoneWithThem) {

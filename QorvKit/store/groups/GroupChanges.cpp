@@ -82,9 +82,9 @@ QList<ProjectChanges> changesOf(const QSet<QString>& rows, const AppStore& store
 }
 
 QList<ProjectChanges> selectedChanges(const AppStore& store) {
-    QSet<QString> rows = store.groupSelectedIDs;
-    if (const auto& row = *store.groupSelection) rows.insert(*row);
-    return changesOf(rows, store);
+    if (!Groups::activeGroup(store)) return {};
+    const auto& rows = store.groupList->listed().rows;
+    return changesOf(ChangeTree::selectedRows(store.groupSelectedIDs, store.groupSelection, rows), store);
 }
 
 QList<ProjectChanges> actionChanges(const QString& row, const AppStore& store) {

@@ -16,7 +16,7 @@ namespace Groups {
 // ---- The changes behind rows of the list, as far as its filter shows them ----
 
 QList<ProjectChanges> changesOf(const QSet<QString>& rows, const AppStore&);
-QList<ProjectChanges> selectedChanges(const AppStore&);                  // the row with the keyboard always counts
+QList<ProjectChanges> selectedChanges(const AppStore&);                  // also that of the row with the keyboard
 QList<ProjectChanges> actionChanges(const QString& row, const AppStore&);   // of a menu: the whole selection, if the row is in it
 bool actsOnGroup(const AppStore&);                 // a command that is given now means the group's list
 

@@ -1,11 +1,11 @@
 #include "ui/changes/ChangedFiles.h"
 
-#include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/History.h"
 #include "store/HistoryFilters.h"
+#include "store/SelectedRow.h"
 #include "ui/changes/ChangeRowView.h"
 #include "ui/changes/FileItems.h"
 #include "ui/controls/FileFilter.h"
@@ -55,7 +55,7 @@ View ChangedFiles::rows(const QList<ChangeRow>& rows) {
         .title = say("Changes", "变更"),
         .home = rows.isEmpty() ? Home::Empty : Home::First,
         .onKey = [this, rows](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row, rows); },
-        .onClick = onShow,
+        .onClick = [this](const ChangeRow&) { SelectedRow::show(*store); },
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },
         .menu = [this](const ChangeRow& row) { return menu(row); },
         .dragURLs = dragURLs,
@@ -81,10 +81,8 @@ std::function<View(const ChangeRow&)> ChangedFiles::rowContent() const {
 
 bool ChangedFiles::handleKey(const InputEvent& event, const ChangeRow* current, const QList<ChangeRow>& rows) const {
     if ((onKey && onKey(event)) || folders().handleKey(event, current, rows)) return true;
-    if (event.key == Key::Return && rows.isEmpty()) return true;
     if (event.key == Key::Return) {
-        if (current && onShow) onShow(*current);
-        store->viewer->focus();
+        if (current) SelectedRow::open(*store);
         return true;
     }
     if (event.key != Key::Escape || list->asked.peek().filter.isEmpty()) return false;
@@ -92,12 +90,9 @@ bool ChangedFiles::handleKey(const InputEvent& event, const ChangeRow* current, 
     return true;
 }
 
-void ChangedFiles::open(const ChangeRow& row) const { row.file() ? store->viewer->focus() : folders().toggle(row); }
-
-void ChangedFiles::showDiff(const ChangeRow& row) const {
+void ChangedFiles::open(const ChangeRow& row) const {
     (*project.*selection).set(row.id);
-    if (onShow) onShow(row);
-    store->viewer->focus();
+    row.file() ? SelectedRow::open(*store) : folders().toggle(row);
 }
 
 // ---------------------------------------------------------------------------------------------------- The menu of a row
@@ -108,7 +103,7 @@ Menu ChangedFiles::menu(const ChangeRow& row) const {
     if (change) {
         bool inConflict = change->kind == Kind::conflicted;
         menu.push_back({.title = inConflict ? say("Resolve…", "解决冲突…") : say("Show Diff", "查看差异"),
-                        .run = [this, row] { showDiff(row); }});
+                        .run = [this, row] { open(row); }});
         bool hasHistory = !inConflict && change->kind != Kind::untracked && !isNotCommitted(change->path, *project);
         if (hasHistory) {
             menu.push_back({.title = say("Show History", "查看历史"),

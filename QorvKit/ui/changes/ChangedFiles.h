@@ -18,7 +18,6 @@ struct ChangedFiles : Component {
     Observed<std::optional<QString>> Project::* selection;
     View whenEmpty;                                // without any change
     Action onSelect;                               // the selection has moved, whoever moved it
-    std::function<void(const ChangeRow&)> onShow = {};             // somebody asks for it, be it selected already
     Binding<QSet<QString>> multiSelection = {};    // unbound: one row at a time
     // With ticks, both are given.
     std::function<Inclusion(const ChangeRow&)> inclusion = {};
@@ -36,7 +35,6 @@ struct ChangedFiles : Component {
     std::function<View(const ChangeRow&)> rowContent() const;
     bool handleKey(const InputEvent&, const ChangeRow* current, const QList<ChangeRow>& rows) const;
     void open(const ChangeRow&) const;
-    void showDiff(const ChangeRow&) const;
     Menu menu(const ChangeRow&) const;
 };
 

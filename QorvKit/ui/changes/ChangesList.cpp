@@ -10,7 +10,6 @@
 #include "store/AppStore.h"
 #include "store/ChangeTargets.h"
 #include "store/CommandKeys.h"
-#include "store/ComparingShown.h"
 #include "store/DeletingFiles.h"
 #include "store/IgnoringFiles.h"
 #include "store/ResolvingConflicts.h"
@@ -54,9 +53,6 @@ View ChangesList::files() {
         .selection = &Project::selectedChangeID,
         .whenEmpty = emptyState(),
         .onSelect = [this] { Viewing::followSelectedChange(*store, *project); },
-        .onShow = [this](const ChangeRow& row) {
-            if (const auto* change = row.file()) compareShown(*change, *project, *store);
-        },
         .multiSelection = project->selectedChangeIDs,
         .inclusion = [this](const ChangeRow& row) { return project->changes.shown->inclusion(row); },
         .onToggleInclusion = [this](const ChangeRow& row) { toggleIncluded(*store, row, *project); },

@@ -1,6 +1,5 @@
 #include "ui/changes/GroupFiles.h"
 
-#include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -8,6 +7,7 @@
 #include "store/AppStore.h"
 #include "store/History.h"
 #include "store/HistoryFilters.h"
+#include "store/SelectedRow.h"
 #include "store/Viewing.h"
 #include "store/groups/GroupChanges.h"
 #include "ui/changes/ChangeRowView.h"
@@ -118,7 +118,10 @@ bool GroupFiles::handleKey(const InputEvent& event, const ChangeRow* current) co
     }
 }
 
-void GroupFiles::open(const ChangeRow& row) const { row.file() ? store->viewer->focus() : Groups::toggleFolder(row, *store); }
+void GroupFiles::open(const ChangeRow& row) const {
+    Groups::selectRow(row.id, *store);
+    row.file() ? SelectedRow::open(*store) : Groups::toggleFolder(row, *store);
+}
 
 // ---------------------------------------------------------------------------------------------------- The menu of a row
 
@@ -143,10 +146,7 @@ Menu GroupFiles::fileMenu(const ChangeRow& row, const Menu& actions) const {
     const FileChange& change = *row.file();
     Project* project = store->project(GroupChangeTree::parse(row.id)->repository);
     if (!project) return actions;
-    Menu menu{{.title = say("Show Diff", "查看差异"), .run = [this, id = row.id] {
-                   Groups::selectRow(id, *store);
-                   store->viewer->focus();
-               }}};
+    Menu menu{{.title = say("Show Diff", "查看差异"), .run = [this, row] { open(row); }}};
     using Kind = FileChange::Kind;
     if (change.kind != Kind::added && change.kind != Kind::untracked && change.kind != Kind::conflicted) {
         menu.push_back({.title = say("Show History", "查看历史"),

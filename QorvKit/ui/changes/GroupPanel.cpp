@@ -34,7 +34,8 @@ struct GroupRollbackButton : Component {
         return IconButton{
             .symbol = "arrow.uturn.backward",
             .help = CommandKeys::titleWithShortcut(*store, say("Rollback…", "回滚…"), "git.rollback"),
-            .isEnabled = canRollBack(store->groupSelectedIDs, store->groupSelection, store->groupList->listed().open),
+            .isEnabled = canRollBack(store->groupSelectedIDs, store->groupSelection, store->groupList->listed().rows,
+                                     store->groupList->listed().open),
             .action = [this] { Groups::confirmRollBack(Groups::selectedChanges(*store), *store); },
         };
     }

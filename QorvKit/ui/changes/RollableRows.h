@@ -7,6 +7,8 @@
 namespace qorv {
 
 // Mostly the first file tells: thousands may be selected, or stand below a selected row, and are not copied for this.
-bool canRollBack(QSet<QString> selected, const std::optional<QString>& shown, const QList<ChangeRow>& open);
+// `rows` are in sight, `open` are the same without closed folders.
+bool canRollBack(QSet<QString> selected, const std::optional<QString>& shown, const QList<ChangeRow>& rows,
+                 const QList<ChangeRow>& open);
 
 }  // namespace qorv

@@ -48,7 +48,8 @@ struct RollbackButton : Component {
         return IconButton{
             .symbol = "arrow.uturn.backward",
             .help = CommandKeys::titleWithShortcut(*store, say("Rollback…", "回滚…"), "git.rollback"),
-            .isEnabled = canRollBack(project->selectedChangeIDs, project->selectedChangeID, project->changes.listed().open),
+            .isEnabled = canRollBack(project->selectedChangeIDs, project->selectedChangeID, project->changes.listed().rows,
+                                     project->changes.listed().open),
             .action = [this] { RollingBack::confirmRollBack(*store, rollable(selectedChanges(*project)), *project); },
         };
     }

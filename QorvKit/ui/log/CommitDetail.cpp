@@ -3,7 +3,6 @@
 #include "git/history/Emoji.h"
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
-#include "model/ViewerModel.h"
 #include "platform/input/clipboard.h"
 #include "platform/text/dates.h"
 #include "platform/text/language.h"
@@ -12,6 +11,7 @@
 #include "settings/HistorySettings.h"
 #include "store/AppStore.h"
 #include "store/HistoryMenus.h"
+#include "store/SelectedRow.h"
 #include "store/Viewing.h"
 #include "themes/ChromeColors.h"
 #include "themes/CodeFont.h"
@@ -139,6 +139,7 @@ View CommitDetail::files(const QList<ChangeRow>& rows) const {
         .name = "list",
         .title = say("Files of the commit", "提交的文件"),
         .onKey = [this](const InputEvent& event, const ChangeRow* row) { return handleKey(event, row); },
+        .onClick = [this](const ChangeRow&) { SelectedRow::show(*store); },
         .onDoubleClick = [this](const ChangeRow& row) { open(row); },
         .menu = [this](const ChangeRow& row) {
             const auto commit = project->log.selectedCommit();
@@ -151,14 +152,16 @@ View CommitDetail::files(const QList<ChangeRow>& rows) const {
 }
 
 void CommitDetail::open(const ChangeRow& row) const {
-    if (row.file()) return store->viewer->focus();
+    if (row.file()) return SelectedRow::open(*store);
     FolderRows{project, project->commitFiles, &Project::selectedCommitFileID}.toggle(row);
 }
 
 bool CommitDetail::handleKey(const InputEvent& event, const ChangeRow* current) const {
     const bool isFolder = current && !current->file();
     switch (event.key) {
-        case Key::Return: current ? open(*current) : store->viewer->focus(); return true;
+        case Key::Return:
+            if (current) open(*current);
+            return true;
         case Key::Right:
             if (isFolder && !current->isExpanded) open(*current);
             return true;
