@@ -9,6 +9,7 @@
 #include "platform/windows/focus.h"
 #include "store/AppStore.h"
 #include "store/CommandKeys.h"
+#include "store/Stepping.h"
 #include "store/Undo.h"
 #include "store/terminals/TerminalManager.h"
 
@@ -98,10 +99,19 @@ FixedItems findItems(AppStore& store) {
     };
 }
 
+// What Ctrl+W closes: the terminal tab, popup or file that its user is in. None: the window.
+Action closing(AppStore& store) {
+    if (isInTerminal(store)) return buildCommand("term.close", store)->action;
+    if (store.popup.peek()) return [&store] { store.closePopup(true); };
+    if (store.viewer->request.peek()) return [&store] { Stepping::closeViewer(store); };
+    return {};
+}
+
 // In no menu, though their keys work.
 FixedItems hiddenItems(AppStore& store) {
     const Mods mods = Mod::Control | Mod::Option | Mod::Shift;
     return {
+        {"Close", {"w", Mod::Command}, closing(store)},
         {"Next Change", {keyCharacter(Key::Down), mods}, [&store] { store.viewer->stepDifference(1); }},
         {"Previous Change", {keyCharacter(Key::Up), mods}, [&store] { store.viewer->stepDifference(-1); }},
     };
@@ -109,10 +119,9 @@ FixedItems hiddenItems(AppStore& store) {
 
 // ---------------------------------------------------------------------------------------------------- Window
 
+// Held, the key that has closed a file would close the window as well.
 void close(AppStore& store) {
-    const auto closeTab = isInTerminal(store) ? buildCommand("term.close", store) : std::nullopt;
-    if (closeTab && closeTab->action) return closeTab->action();
-    store.window->close();
+    if (!currentEvent() || !currentEvent()->repeat) store.window->close();
 }
 
 FixedItems windowItems(AppStore& store, const ProgramActions& program) {
@@ -125,7 +134,7 @@ FixedItems windowItems(AppStore& store, const ProgramActions& program) {
         line,
         {say("Main Window", "主窗口"), {}, program.showMainWindow},
         line,
-        {say("Close", "关闭"), {"w", Mod::Command}, [&store] { close(store); }},
+        {say("Close Window", "关闭窗口"), closing(store) ? Chord() : Chord{"w", Mod::Command}, [&store] { close(store); }},
     };
 }
 
@@ -181,8 +190,8 @@ Menu menuBar(AppStore& store, const ProgramActions& program) {
 }
 
 std::optional<KeyCommand> commandForKeys(const Chord& keys, AppStore& store, const ProgramActions& program) {
-    const auto menus = {programItems(store, program), {undoByKey(store)}, findItems(store), hiddenItems(store),
-                        windowItems(store, program)};
+    const auto menus = {programItems(store, program), {undoByKey(store)}, findItems(store), windowItems(store, program),
+                        hiddenItems(store)};
     for (const auto& items : menus) {
         for (const auto& item : items) {
             if (!item.keys.key.isEmpty() && item.keys == keys) return KeyCommand{!item.enabled || item.enabled(), item.run};

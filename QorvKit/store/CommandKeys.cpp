@@ -49,11 +49,12 @@ class OwnKeys {
 }  // namespace
 
 static QString labelOf(const AppCommand& command, const AppStore& store) {
-    store.terminals->focusedID.get();              // tips follow the keyboard
+    const bool isInTerminal = store.terminals->focusedID.get().has_value();              // tips follow the keyboard
     const bool isHeardElsewhere = command.shortcutLabel.has_value();
     const Chord first = isHeardElsewhere ? parseShortcut(*command.shortcutLabel).value_or(Chord()) : keysOf(command);
     Chord keys = keysToPress(first, store.window, isHeardElsewhere);
-    if (keys.key.isEmpty() && command.otherKeys && !store.settings.tools.shortcuts->contains(command.id)) {
+    const bool closesTab = isInTerminal && command.otherKeys == Chord{"w", Mod::Command};
+    if (keys.key.isEmpty() && command.otherKeys && !closesTab && !store.settings.tools.shortcuts->contains(command.id)) {
         keys = keysToPress(*command.otherKeys, store.window);
     }
     return formatShortcut(keys.key, keys.mods);
@@ -71,7 +72,7 @@ QList<AppCommand> commands(AppStore& store) {
 Menu commandMenu(AppStore& store, AppCommand::Group group) {
     Menu menu;
     for (const auto& command : commands(store)) {
-        if (command.group != group) continue;
+        if (command.group != group || command.id == "help.settings") continue;     // which stand in the program's own menu
         if (command.separatorBefore) menu.push_back(MenuItem::separator());
         menu.push_back({.title = command.title,
                         .run = command.action,

@@ -17,8 +17,6 @@
 
 namespace qorv::Stepping {
 
-static void forgetShownFile(Project&);
-
 using FileStep = Stepping::FileStep;
 
 static std::optional<qsizetype> placeOf(const std::optional<QString>& text, QString FileStep::* field,
@@ -55,11 +53,11 @@ std::optional<FileStep> nextFileStep(const AppStore& store, int offset) {
     if (!project) return {};
     const bool comparing = project->comparison.peek().has_value();
     const bool inLog = project->tab.peek() == ProjectTab::log;
-    const auto& changes = comparing ? project->compared.shown.peek().of.changes() : project->allChanges();
 
     // A file of the tree that has changed is stepped from through the changes.
     if (const auto& browsed = project->browsedPath.peek()) {
-        bool isListed = !inLog && std::ranges::find(changes, *browsed, &FileChange::path) != changes.end();
+        const auto isIn = [&](const auto& files) { return std::ranges::find(files, *browsed, &FileChange::path) != files.end(); };
+        const bool isListed = !inLog && (comparing ? project->compareSelectedID.peek().has_value() : isIn(project->allChanges()));
         if (!isListed) return treeStep(*project, offset);
     }
     if (Groups::activeGroup(store)) {
@@ -102,27 +100,14 @@ bool stepFile(AppStore& store, int offset) {
     return true;
 }
 
+// The list keeps its selected row: from there its user goes on, or opens the file again.
 void closeViewer(AppStore& store) {
     auto* project = store.selectedProject();
     if (!project || !store.viewer->request.peek() || store.viewer->typed->save() == TextState::refused) return;
-    forgetShownFile(*project);
+    if (store.viewer->isKeyboardInViewer()) store.viewer->onExit();
+    project->browsedPath.set({});
+    project->viewerClosed.set(true);
     store.viewer->close();
-}
-
-static void forgetShownFile(Project& project) {
-    if (const auto browsed = project.browsedPath.peek()) {
-        if (project.files.selectedID.peek() == RowIds::file(*browsed)) project.files.selectedID.set({});
-        project.browsedPath.set({});
-    }
-    if (project.tab.peek() == ProjectTab::log) {
-        project.selectedCommitFileID.set({});
-    } else if (project.comparison.peek()) {
-        project.compareSelectedID.set({});
-    } else {
-        project.selectedChangeID.set({});
-        project.selectedChangeIDs.set({});
-    }
-    project.viewerClosed.set(true);
 }
 
 }  // namespace qorv::Stepping
