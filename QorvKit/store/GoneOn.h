@@ -6,6 +6,8 @@
 #include "platform/tasks/errand.h"
 #include "view/view.h"
 
+#include <chrono>
+
 namespace qorv {
 
 class AppStore;
@@ -13,5 +15,11 @@ class AppStore;
 // Whether the user has pressed a key or clicked since he asked for what runs now, or for that errand.
 bool hasGoneOn(const AppStore&, const Errand& = Errand::current());
 void leadThere(AppStore&, const QString& message, const Action& there);  // runs `there` at once if he still waits for it
+
+constexpr auto soon = std::chrono::milliseconds(300);                    // nobody has noticed by then that nothing has come
+
+// Gives the keyboard to a file that was chosen in a search by that errand's key. If it comes late, the next keys may still be meant
+// for the search: nothing is typed until there was none for a quarter of a second.
+void typeInOpened(AppStore&, const Errand&);
 
 }  // namespace qorv

@@ -10,6 +10,7 @@
 #include "platform/text/language.h"
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
+#include "store/GoneOn.h"
 #include "store/ProjectNames.h"
 #include "store/Viewing.h"
 
@@ -84,7 +85,7 @@ void FindInPathModel::close() {
     searching.cancel();
     loading.cancel();
     telling.stop();
-    returnWaits = false;
+    returned.reset();
     if (isSearching.peek()) isTruncated.set(!hits.peek().isEmpty());
     isSearching.set(false);
 }
@@ -98,7 +99,7 @@ bool FindInPathModel::canSearch() const {
 void FindInPathModel::setQuery(const QString& text) {
     if (text == query.peek()) return;
     query.set(text);
-    returnWaits = false;
+    returned.reset();
     if (hits.peek().isEmpty()) isSearching.set(canSearch());       // nobody knows yet that there are none
     delayed = after(120ms, [this] { search(); });
 }
@@ -135,7 +136,7 @@ void FindInPathModel::search() {
     try {
         matcher = Git::patternOf(query.peek(), options.peek());
     } catch (const PatternError&) {
-        returnWaits = false;
+        returned.reset();
         clearPreview();
         return errorText.set(say("Invalid regular expression", "正则表达式无效"));
     }
@@ -167,8 +168,8 @@ Task<> FindInPathModel::searchIn(Projects projects, QString text, GrepOptions op
     const bool foundAny = !hits.peek().isEmpty();
     isSearching.set(false);
     isTruncated.set(hits.peek().size() >= mostHits || (problem && foundAny));
-    const bool opens = std::exchange(returnWaits, false);
-    if (foundAny) co_return opens ? openSelected() : void();
+    if (foundAny) co_return answerReturn();
+    returned.reset();
     clearPreview();
     if (problem) errorText.set(messageOf(*problem));
 }
@@ -210,10 +211,7 @@ void FindInPathModel::tell() {
     for (const auto& hit : batch) files.insert(hit.projectID.toString() + hit.path);
     fileCount.set(int(files.size()));
     const bool isFoundAgain = findAgain(before);
-    if (returnWaits && (isFoundAgain || !lastChosen)) {
-        returnWaits = false;
-        return openSelected();
-    }
+    if (returned && (isFoundAgain || !lastChosen)) return answerReturn();
     if (before == 0 || isFoundAgain) updatePreview();
 }
 
@@ -252,7 +250,7 @@ void FindInPathModel::select(int hit) {
 void FindInPathModel::openSelected() {
     if (delayed.running()) search();               // the hits are still those of another text
     if (isSearching.peek() && hits.peek().isEmpty()) {
-        returnWaits = true;
+        returned = Errand();
         return;
     }
     const auto kept = store.lock();
@@ -260,9 +258,17 @@ void FindInPathModel::openSelected() {
     const Hit hit = hits.peek()[selected.peek()];
     auto* project = kept->project(hit.projectID);
     if (!project) return;
+    const Errand asked = std::exchange(returned, {}).value_or(Errand());
     kept->closePopup(false);
     Viewing::openFile(*kept, hit.path, *project, LinePosition{hit.line.index(), hit.column});
-    kept->viewer->focus();
+    typeInOpened(*kept, asked);
+}
+
+// Its user may have gone on in the search meanwhile.
+void FindInPathModel::answerReturn() {
+    const auto kept = store.lock();
+    if (returned && kept && !hasGoneOn(*kept, *returned)) openSelected();
+    returned.reset();
 }
 
 // ---------------------------------------------------------------------------------------------------- The preview

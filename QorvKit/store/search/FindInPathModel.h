@@ -5,6 +5,7 @@
 
 #include "git/Grep.h"
 #include "platform/tasks/error.h"
+#include "platform/tasks/errand.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/taskslot.h"
 #include "platform/tasks/timers.h"
@@ -67,7 +68,7 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
 
     void moveSelection(int step);                  // not around the ends
     void select(int hit);
-    void openSelected();                           // as soon as there is a hit for what is typed
+    void openSelected();                           // as soon as there is a hit, unless its user goes on in the search
 
     void attachPreview(CodeScrollContainer&);      // tells the popup's canvas what to show
 
@@ -78,6 +79,7 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
     void append(const QList<Hit>&);
     void tell();                                   // what was appended
     bool findAgain(int from);
+    void answerReturn();
     Projects searchedProjects() const;
 
     void updatePreview();
@@ -92,7 +94,7 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
     QList<Hit> untold;                             // the popup is built anew some 20 times a second, however fast they come
     std::optional<Hit> lastChosen;                 // in the search before; to be selected again unless the user moves
     bool isViewerSaved = false;                    // since the popup has opened
-    bool returnWaits = false;                      // for the first hit, or the one last chosen
+    std::optional<Errand> returned;                // Return waits for the first hit, or the one last chosen
 
     QPointer<CodeScrollContainer> container;
     struct Shown {

@@ -13,6 +13,7 @@
 #include "store/AppStore.h"
 #include "store/CommandKeys.h"
 #include "store/Comparisons.h"
+#include "store/GoneOn.h"
 #include "store/Viewing.h"
 #include "store/stashes/Stashes.h"
 
@@ -131,7 +132,7 @@ void QuickOpenModel::open(Scope next) {
     refs.reset();
     stashes.reset();
     focusToken.set(FocusToken::next());
-    returnWaits = false;
+    returned.reset();
     keysAhead.drop();
     rebuild();
 }
@@ -139,7 +140,7 @@ void QuickOpenModel::open(Scope next) {
 void QuickOpenModel::setScope(Scope next) {
     if (next == scope.peek()) return;
     scope.set(next);
-    returnWaits = false;
+    returned.reset();
     rebuild();
 }
 
@@ -153,7 +154,7 @@ void QuickOpenModel::cycleScope(int step) {
 void QuickOpenModel::setQuery(const QString& text) {
     if (text == query.peek()) return;
     query.set(text);
-    returnWaits = false;
+    returned.reset();
     rebuild();
 }
 
@@ -195,12 +196,21 @@ void QuickOpenModel::show(QList<Item> next, int row) {
     generation.set(generation.peek() + 1);
     isPending = false;
     const auto kept = store.lock();
-    const auto isOpen = [&] { return kept && kept->popup.peek() == Popup::quickOpen; };
-    // Keys that were typed after Return are meant for the opened file. If the first item is no file, they go on in the search
-    // field, and nothing is opened yet.
-    const bool canChoose = keysAhead.isEmpty() || (row < items.peek().size() && std::holds_alternative<File>(items.peek()[row]));
-    if (std::exchange(returnWaits, false) && isOpen() && canChoose) activate(row);
-    QWidget* field = isOpen() && kept->window ? kept->window->focusWidget() : nullptr;
+    const bool isOpen = kept && kept->popup.peek() == Popup::quickOpen;
+    // Keys that were typed right after Return are meant for the opened file. If the first item is no file, they go on in the
+    // search field, and nothing is opened yet.
+    const bool isFile = row < items.peek().size() && std::holds_alternative<File>(items.peek()[row]);
+    const bool stillWaits = isOpen && returned && (keysAhead.isEmpty() ? !hasGoneOn(*kept, *returned) : isFile);
+    if (stillWaits) activate(row);
+    returned.reset();
+    passKeysOn();
+}
+
+// To the search field, if that is still there.
+void QuickOpenModel::passKeysOn() {
+    typingOn.stop();
+    const auto kept = store.lock();
+    QWidget* field = kept && kept->popup.peek() == Popup::quickOpen && kept->window ? kept->window->focusWidget() : nullptr;
     field ? keysAhead.passOn(*field) : keysAhead.drop();
 }
 
@@ -287,9 +297,14 @@ void QuickOpenModel::listStashes(Project* project, const QString& text) {
 
 void QuickOpenModel::activateSelected() {
     if (!isPending) return activate(selected.peek());
-    returnWaits = true;
+    returned = Errand();
     const auto kept = store.lock();
-    if (kept && kept->window && kept->window->focusWidget()) keysAhead.keepFrom(*kept->window->focusWidget());
+    if (!kept || !kept->window || !kept->window->focusWidget()) return;
+    keysAhead.keepFrom(*kept->window->focusWidget());
+    typingOn = after(soon, [this] {
+        if (!keysAhead.isEmpty()) returned.reset();
+        passKeysOn();
+    });
 }
 
 void QuickOpenModel::activate(int index) {
@@ -302,10 +317,11 @@ void QuickOpenModel::activate(int index) {
 void QuickOpenModel::perform(const File& file, AppStore& store) {
     auto* project = store.project(file.projectID);
     if (!project) return;
+    const Errand asked = returned.value_or(Errand());
     store.closePopup(false);
     const auto line = parse(query.peek()).line;
     Viewing::openFile(store, file.path, *project, line ? std::optional(LinePosition{line->index()}) : std::nullopt);
-    store.viewer->focus();
+    typeInOpened(store, asked);
     store.viewer->takeKeys(keysAhead);
 }
 

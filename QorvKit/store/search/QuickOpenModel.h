@@ -1,6 +1,6 @@
 // What the Quick Open popup shows: the files, commands, branches or stashes that match what is typed, and what choosing one of
-// them does. Files are ranked on workers while the last list stays; Return waits for the new one, and what is typed after it
-// waits for the file.
+// them does. Files are ranked on workers while the last list stays. Return waits for the new one, and what is typed right after
+// it waits for the file. Later keys belong to the search that is still there, and end the waiting.
 
 #pragma once
 
@@ -8,8 +8,10 @@
 #include "git/stashes/StashEntry.h"
 #include "git/status/FileChange.h"
 #include "platform/input/keysahead.h"
+#include "platform/tasks/errand.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/taskslot.h"
+#include "platform/tasks/timers.h"
 #include "platform/text/linenumber.h"
 #include "store/AppCommand.h"
 #include "view/focustoken.h"
@@ -85,6 +87,7 @@ class QuickOpenModel : public std::enable_shared_from_this<QuickOpenModel> {
 
     void rebuild();
     void show(QList<Item>, int selected);
+    void passKeysOn();
     void rankFiles(const std::shared_ptr<Project>&, const QString& text, const QList<Item>& commands);
     void listRefs(Project*, const QString& text);
     void listStashes(Project*, const QString& text);
@@ -101,8 +104,9 @@ class QuickOpenModel : public std::enable_shared_from_this<QuickOpenModel> {
 
     TaskSlot ranking, loading;
     bool isPending = false;                        // `items` are still those of another query
-    bool returnWaits = false;                      // for the items that are to come
-    KeysAhead keysAhead;                           // typed since then
+    std::optional<Errand> returned;                // Return waits for the items that are to come
+    KeysAhead keysAhead;                           // typed right after it
+    Timer typingOn;                                // when they turn out to have been meant for the search
     std::shared_ptr<const Refs> refs;              // read anew at each opening
     std::shared_ptr<const Stashes> stashes;
 };
