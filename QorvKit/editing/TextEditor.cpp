@@ -10,6 +10,8 @@
 
 #include <QAccessible>
 
+#include <algorithm>
+#include <array>
 #include <limits>
 
 namespace qorv {
@@ -43,8 +45,9 @@ void TextEditor::stopEditing() {
 }
 
 bool TextEditor::scrollsByArrows(const InputEvent& event) const {
-    const bool isArrow = event.key == Key::Up || event.key == Key::Down || event.key == Key::Left || event.key == Key::Right;
-    return editor && editor->isReading && isArrow && event.mods == Mods() && !QAccessible::isActive();
+    constexpr std::array keys{Key::Up, Key::Down, Key::Left, Key::Right, Key::Home, Key::End};
+    const bool scrolls = std::ranges::find(keys, event.key) != keys.end() && event.mods == Mods();
+    return editor && editor->isReading && scrolls && !QAccessible::isActive();
 }
 
 void TextEditor::reached(const QFocusEvent& event) {

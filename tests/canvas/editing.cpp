@@ -284,6 +284,10 @@ TEST_F(CanvasEditing, PagesKeepTwoLinesAndTheCaretsHeight) {
     session->isReading = true;
     press(u"Space Space ⇧Space");
     EXPECT_EQ(canvas->editorSelection()->head, (TextPosition{50 + page, 3}));
+    press(u"↘");
+    EXPECT_TRUE(test::waitFor([&] { return canvas->editorRect(199, 0, 0).bottom() <= 400; }));
+    press(u"↖");
+    EXPECT_TRUE(test::waitFor([&] { return canvas->editorRect(0, 0, 0).top() >= 0; }));
     EXPECT_FALSE(session->hasEdits);
 }
 
