@@ -32,12 +32,11 @@ static QString withoutStart(const QString& text, const QString& committed) {
     return text.sliced(begin - text.begin());
 }
 
-void MessageBox::committed(const QString& message, const QString& hash) {
-    if (!purpose.peek()) return text.set(withoutStart(text.peek(), message));
-    const bool isTypedOn = text.peek() != message;
-    if (isTypedOn) reword(hash, text.peek());
+// The draft that has waited comes below it, so that nothing moves under the caret.
+void MessageBox::committed(const QString& message, const QString&) {
+    const QString next = withoutStart(text.peek(), message), waiting = std::exchange(draft, {});
     purpose.set({});
-    text.set(std::exchange(draft, {}));
+    text.set(next.isEmpty() || waiting.isEmpty() ? next + waiting : next + "\n\n" + waiting);
 }
 
 std::optional<QString> MessageBox::reworded(const QString& name) {
