@@ -113,12 +113,23 @@ void TerminalSession::run(const Program& next) {
     }
     startedAt = seconds();
     shells = next.shells;
-    pty->onOutput = [this](QByteArray bytes) {
-        emulator.feed(bytes);
-        if (view) view->outputCame();
-    };
+    pty->onOutput = [this](QByteArray bytes) { outputCame(bytes); };
     pty->onExit = [this](process::Exit how) { programEnded(how); };
+    // A program that reads whole lines never says that it does. But the first to read on a host may ask for a password.
+    if (!directory.isRemote()) settling = after(1s, [this] { programReads(); });
     if (!unsent.isEmpty()) pty->send(std::exchange(unsent, {}));
+}
+
+void TerminalSession::outputCame(const QByteArray& bytes) {
+    emulator.feed(bytes);
+    if (view) view->outputCame();
+    // On a host the shell begins after that of the connection.
+    if (!hasRead && pty->readsKeys()) settling = after(directory.isRemote() ? 300ms : 20ms, [this] { programReads(); });
+}
+
+void TerminalSession::programReads() {
+    hasRead = true;
+    if (!inserted.isEmpty()) type(std::exchange(inserted, {}));
 }
 
 // A shell that ends closes its tab. What could not even begin is left to be read: a mistyped option, an error in a start file.
@@ -149,7 +160,16 @@ void TerminalSession::ring() {
     if (auto* window = view ? windowOf(view) : keyWindow()) window->flash();
 }
 
+void TerminalSession::insert(QByteArray bytes) {
+    if (hasRead) return type(std::move(bytes));
+    inserted += bytes;
+}
+
 void TerminalSession::type(QByteArray bytes) {
+    if (!inserted.isEmpty() && !directory.isRemote()) {                  // what follows it stays behind it
+        inserted += bytes;
+        return;
+    }
     isLeft = bytes.endsWith('\r') || bytes.endsWith('\x04');
     isUsed = true;
     if (pty) pty->send(std::move(bytes));

@@ -55,6 +55,7 @@ class TerminalSession {
     // The first size starts the program, which would otherwise see none.
     void setSize(PtySize);
     void type(QByteArray);                         // kept until the program runs
+    void insert(QByteArray);                       // kept until the shell reads: before that it would be echoed twice
     void clear();                                  // and lets the program draw itself anew
     void refreshForegroundProcess();
     // Whether something runs that closing the tab would end. Of a login on a host its shell's number has to be asked about there.
@@ -70,6 +71,8 @@ class TerminalSession {
     static Program programOf(const Location&, const std::optional<TerminalStart>&, const Shell::Launch&);    // blocks
     Task<> start();
     void run(const Program&);
+    void outputCame(const QByteArray&);
+    void programReads();
     void programEnded(process::Exit);
     void resizeText(int rows, int columns);
     QString programInFront() const;
@@ -81,7 +84,9 @@ class TerminalSession {
     TaskSlot starting;
     Timer unseen;                                  // a given command runs though nobody looks at its tab
     PtySize size;
-    QByteArray unsent;
+    QByteArray unsent, inserted;
+    Timer settling;                                // until the new program reads
+    bool hasRead = false;
     QString startedName;
     QStringList shells;                            // names of programs that only wait for commands
     double startedAt = 0;

@@ -253,6 +253,11 @@ void Pty::answer(QByteArray bytes) {
 
 void Pty::resize(PtySize size) { setSize(inside->master, size); }
 
+bool Pty::readsKeys() const {
+    termios settings;
+    return tcgetattr(inside->master.get(), &settings) == 0 && !(settings.c_lflag & ICANON);
+}
+
 QString Pty::startedProgram() const { return programName(inside->shell); }
 
 QString Pty::foregroundProgram() const {

@@ -28,6 +28,7 @@ class Pty {
     void send(QByteArray);                         // in order, never blocks
     void answer(QByteArray);                       // to a question of the program; dropped when it reads none of them
     void resize(PtySize);
+    bool readsKeys() const;                        // one by one and echoes them itself, as a shell does at its prompt
     QString startedProgram() const;                // its name now: a script may have become another
     QString foregroundProgram() const;             // empty while the started program itself is in front
     QString companionProgram() const;              // one that a script runs, beside itself in front; empty: none

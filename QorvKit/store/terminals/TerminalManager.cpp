@@ -271,7 +271,7 @@ void TerminalManager::send(const QString& text, Project& project) {
     if (!tab) tab = openIn(project, true);
     if (!tab) return;
     isVisible.set(true);
-    tab->type(typed(text));
+    tab->insert(typed(text));
     giveKeyboard(*tab);
 }
 
