@@ -66,10 +66,17 @@ static DiffRequest requestForEdited(const QString& path, const Project& project,
     return request;
 }
 
+// Two revisions, or a stash and its base: none of their texts is the file itself.
+static bool comparesRevisions(const Project& project) {
+    const auto& comparison = project.comparison.peek();
+    return comparison && comparison->other && project.tab.peek() == ProjectTab::changes;
+}
+
 // A file that has changed is shown as its change, whichever way it was opened.
 static DiffRequest requestForPath(const AppStore& store, const QString& path, const Project& project) {
     const auto& shown = store.viewer->request.peek();
-    if (const auto& comparison = project.comparison.peek(); comparison && project.tab.peek() == ProjectTab::changes) {
+    const auto& comparison = project.comparison.peek();
+    if (comparison && project.tab.peek() == ProjectTab::changes && !comparesRevisions(project)) {
         if (auto change = project.compareChange(path))
             return ComparedFiles::comparisonRequest(store, *change, *comparison, project);
     } else {
@@ -260,7 +267,7 @@ static void showSelectedChange(AppStore& store, Project& project) {
 static void selectListRow(AppStore& store, const QString& path, Project& project) {
     if (project.tab.peek() != ProjectTab::changes) return;
     if (project.comparison.peek()) {
-        auto change = project.compareChange(path);
+        auto change = comparesRevisions(project) ? std::nullopt : project.compareChange(path);
         if (change) project.compared.unfold(path);
         return project.compareSelectedID.set(change ? std::optional(ChangeTree::rowID(*change)) : std::nullopt);
     }

@@ -74,6 +74,12 @@ TEST_F(Comparing, BeginsWithABranchItsForkPointOrTwoCommits) {
     EXPECT_TRUE(compares(commits[1].hash.left(7), "ours"));
     EXPECT_EQ(project->compared.shown.peek().of.changes().first().kind, FileChange::Kind::added);  // from older to newer
     EXPECT_FALSE(Comparisons::selectedPair({commits[0].hash, "gone"}, commits));
+
+    // Neither of the two is the file itself, which can be edited.
+    Viewing::openFile(*store, "ours", *project);
+    EXPECT_TRUE(std::holds_alternative<DiffRequest::File>(store->viewer->request.peek()->source));
+    Viewing::updateViewer(*store);
+    EXPECT_TRUE(std::holds_alternative<DiffRequest::File>(store->viewer->request.peek()->source));
 }
 
 TEST_F(Comparing, LeadsNobodyAwayWhoHasChosenAnotherProjectSince) {
