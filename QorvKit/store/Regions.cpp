@@ -174,9 +174,10 @@ void showListTab(AppStore& store, ProjectTab tab) {
     hides ? hideRegion(store, Region::list) : store.focusList();
 }
 
-// Through the lines of the sidebar that can be seen; the last is followed by the first.
+// Through all lines of the sidebar, since selecting a project unfolds what it stands in. Only those that were set aside and folded
+// away are left out. The last is followed by the first.
 void stepProject(AppStore& store, int step) {
-    const auto sections = SidebarTree::splitSetAside(store, SidebarTree::sidebarLines(store));
+    const auto sections = SidebarTree::splitSetAside(store, SidebarTree::allLines(store));
     QList<Project*> shown;
     for (const auto& line : store.setAsideFolded.peek() ? sections.main : sections.main + sections.aside) {
         if (const auto* row = std::get_if<ProjectTree::Row>(&line)) shown.append(store.projects.peek()[row->index].get());

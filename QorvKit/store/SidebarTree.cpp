@@ -45,11 +45,14 @@ ProjectTree::Parents projectNesting(const AppStore& store) {
     return ProjectTree::groupParents(keysOf(store.projects), worktreeLinks(store));
 }
 
-QList<ProjectTree::Line> sidebarLines(const AppStore& store) {
+static QList<ProjectTree::Line> linesOf(const AppStore& store, const QSet<QString>& collapsed) {
     const auto keys = keysOf(store.projects);
-    const auto rows = ProjectTree::treeRows(keys, worktreeLinks(store), store.collapsedProjects);
-    return ProjectTree::sidebarLines(rows, keys, store.projectGroups, store.collapsedProjects);
+    const auto rows = ProjectTree::treeRows(keys, worktreeLinks(store), collapsed);
+    return ProjectTree::sidebarLines(rows, keys, store.projectGroups, collapsed);
 }
+
+QList<ProjectTree::Line> sidebarLines(const AppStore& store) { return linesOf(store, store.collapsedProjects); }
+QList<ProjectTree::Line> allLines(const AppStore& store) { return linesOf(store, {}); }
 
 QString asideKey(const AppStore& store, const ProjectTree::Line& line) {
     if (auto* group = std::get_if<ProjectTree::Group>(&line)) return store.projectGroups->at(group->index);

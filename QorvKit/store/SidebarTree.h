@@ -22,6 +22,7 @@ struct SidebarSections {
     QList<ProjectTree::Line> main, aside;
 };
 QList<ProjectTree::Line> sidebarLines(const AppStore&);
+QList<ProjectTree::Line> allLines(const AppStore&);                      // also those that are folded away
 SidebarSections splitSetAside(const AppStore&, const QList<ProjectTree::Line>&);
 QString asideKey(const AppStore&, const ProjectTree::Line&);             // under which the line is set aside
 QList<QUuid> projectIDs(const AppStore&, const ProjectTree::Line&);      // that move with it

@@ -152,6 +152,17 @@ TEST_F(RegionsTest, ListsComeAndGoWithTheirKeys) {
     EXPECT_TRUE(has({}));
 }
 
+TEST_F(RegionsTest, ProjectsAreSteppedThroughInFoldedGroupsToo) {
+    addAll({"/a", "/g/one", "/g/two", "/z"});
+    store->projectGroups.set({"/g"});
+    Viewing::select(*store, *store->projects.peek().first());
+    for (const char* next : {"/g/one", "/g/two", "/z", "/a"}) {
+        store->collapsedProjects.set({"/g"});
+        Regions::stepProject(*store, 1);
+        EXPECT_EQ(store->selectedProject()->key, next);
+    }
+}
+
 TEST_F(RegionsTest, ProjectsAreSteppedThroughInARing) {
     addAll({"/a", "/b", "/c"});
     auto selected = [&] { return store->selectedProject()->key; };
