@@ -41,7 +41,7 @@ FixedItems programItems(AppStore& store, const ProgramActions& program) {
 
 bool isInTerminal(const AppStore& store) { return store.terminals->focusedID.peek().has_value(); }
 
-// What was typed comes first: in a text field or the code editor, whoever has the keyboard. Only then what was done last.
+// What was typed comes first: in the text field or the code editor that has the keyboard. Only then what was done last.
 FixedItem undoItem(AppStore& store) {
     // A terminal cannot undo, and a disabled item would pass the keys on: Ctrl+Z suspends the program.
     const Chord keys = isInTerminal(store) ? Chord() : Chord{"z", Mod::Command};
@@ -57,7 +57,7 @@ FixedItem undoItem(AppStore& store) {
     return {fill(say("Undo: %1", "撤销：%1"), what), keys, [&store] { Undo::undo(store); }};
 }
 
-// Who holds Ctrl+Z, or presses it again and again, wants to undo his typing. So that stops where the text is as it was, and does
+// Ctrl+Z that is held, or pressed again and again, is meant for what was typed. So it stops where the text is as it was, and does
 // not go on to what was done before, perhaps in another repository.
 FixedItem undoByKey(AppStore& store) {
     static double lastInText = 0;

@@ -34,7 +34,7 @@ CodeCanvasView::CodeCanvasView(QWidget* parent) : QWidget(parent), TextEditor(th
     setFocusPolicy(Qt::StrongFocus);
     input.ownKey = [this](const InputEvent& event) {
         if (!editorSelection() || scrollsByArrows(event)) return readingKey(event);
-        // Whoever only reads turns pages by Space, caret or not.
+        // While the text is only read, Space turns pages, caret or not.
         const bool turnsPage = event.key == Key::Space && editor->isReading && !(event.mods & ~Mods(Mod::Shift));
         return turnsPage && doCommand(event.mods & Mod::Shift ? Edit::PageUp : Edit::PageDown, false);
     };

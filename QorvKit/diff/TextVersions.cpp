@@ -10,7 +10,7 @@ namespace qorv {
 
 namespace {
 
-constexpr int mostEdits = 1000;                    // lines; whoever changes more has written another text
+constexpr int mostEdits = 1000;                    // lines; with more it is another text
 constexpr int mostCharacters = 2000;               // that differ within one change
 
 bool isQuote(QChar c) { return c == u'"' || c == u'\''; }

@@ -16,7 +16,7 @@ struct TaskLine {
     int line = 1;
 };
 
-// Works out when tasks begin and end. Each waits for those that it names; whoever was waited for sets the next ones free.
+// Works out when tasks begin and end. Each waits for those that it names; one that is known sets free those that wait for it.
 class Schedule {
    public:
     Schedule(std::vector<TaskLine>& lines, const QStringList& ids, const QString& dateFormat, const FreeDays& freeDays,

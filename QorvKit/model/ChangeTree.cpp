@@ -47,8 +47,8 @@ Folder folderTree(const Files& files) {
     return root;
 }
 
-// Conflicts stand first, since the user has to decide them. A merge may list thousands of other files, which need nothing from
-// him.
+// Conflicts stand first, since the user has to decide them. A merge may list thousands of other files, which need no
+// decision.
 constexpr int sectionCount = 4;
 const QString sectionKeys[sectionCount] = {"conflicts", "staged", "changes", "unversioned"};
 

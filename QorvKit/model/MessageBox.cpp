@@ -7,7 +7,7 @@
 
 namespace qorv {
 
-// Whoever follows the text finds all the rest as it will be: it is written last.
+// The text is written last: views that follow it find all the rest as it will be.
 
 void MessageBox::begin(const Purpose& next, const std::optional<QString>& asked) {
     if (purpose.peek()) end();

@@ -17,8 +17,8 @@ TickRules::TickRules(const RepoStatus& status, bool isStaging, const CommitChoic
 //   submodule that only lags behind, or     out           out
 //   has changes that only it can commit
 //
-// A merge, pick, revert or rebase commits all that Git has brought, whatever the user leaves out of his own commits. He may
-// correct it, though not beside it:
+// A merge, pick, revert or rebase commits all that Git has brought, whatever the user leaves out of other commits. Its files may
+// be corrected, though nothing beside them:
 //
 //   as Git has staged it, or in conflict    in            in                   in                     in
 //   edited since                            in            in as it was staged  in part                in as it was staged

@@ -167,7 +167,7 @@ static SeenChange leavingOut(const QSet<ChangeLine>& lines, SeenChange seen) {
     for (const ChangeLine& line : lines) (line.removed ? removed : added).insert(line.line);
     for (SeenLine& line : seen.lines) line.isOut = (line.isRemoved ? removed : added).contains(line.line);
     seen.version = 0;
-    seen.besideTakenBack.clear();                  // who picks lines means those that he sees
+    seen.besideTakenBack.clear();                  // lines are picked as they are seen
     return seen;
 }
 

@@ -95,7 +95,7 @@ void ViewerModel::followWhitespaceOption() {
     open(next, {}, true);
 }
 
-// The line at the selection, else the one that the eye is on, is in sight before and after. Whoever has scrolled away from
+// The line at the selection, else the one that the eye is on, is in sight before and after. A user who has scrolled away from
 // the selection goes on reading there.
 void ViewerModel::keepLineInView(const std::function<void(CodeCanvasView&)>& change) {
     if (!container) return;

@@ -86,7 +86,7 @@ LoginSubject subjectFor(pid_t asker, const QString& prompt) {
     return subjectOf(prompt, process::commandLine(asker), folder);
 }
 
-// To `ssh`, no answer is an empty one: the server would hear a wrong password, three times, and lock out whoever has too many.
+// To `ssh`, no answer is an empty one: the server would hear a wrong password, three times, and lock out a user with too many.
 int askForSSH(const QString& prompt) {
     const pid_t asker = getppid();
     const auto answer = askApplication("ask", pathToBytes(prompt));

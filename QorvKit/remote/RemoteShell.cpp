@@ -106,7 +106,7 @@ printf '\n@@QV-READY %s %s\n' "$$" "$__qv_d"
 const QByteArray ready = "@@QV-READY";
 
 process::Spawn sshCommand(const SSHTarget& target, const QString& command) {
-    // What the user has set up for his own logins stays theirs: their ports, their command, and a
+    // What the user has set up for logins by hand stays theirs: their ports, their command, and a
     // connection that others may share.
     const QStringList options = {"-T", "-o", "BatchMode=yes", "-o", "ConnectTimeout=15", "-o", "ServerAliveInterval=10",
                                  "-o", "ServerAliveCountMax=3", "-o", "ClearAllForwardings=yes", "-o", "RemoteCommand=none",

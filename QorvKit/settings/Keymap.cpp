@@ -8,7 +8,7 @@
 
 namespace qorv {
 
-// Copying, closing, quitting and the like. Whoever lost one of these could hardly get it back.
+// Copying, closing, quitting and the like. A user who has lost one of these keys can hardly get it back.
 static bool isReserved(const Chord& keys) {
     constexpr std::array all{"⌘C", "⌘V", "⌘X", "⌘A", "⌘Z", "⇧⌘Z", "⌘Q", "⌘W", "⌘M", "⌘,", "⌘F", "⌘G", "⇧⌘G", "⌃⌘F", "⌘⇥"};
     const auto pressed = [](const Chord& chord) { return secondChord(chord).value_or(chord); };      // F11 is full screen too

@@ -231,7 +231,7 @@ struct ProgramSettings {
         const auto language = settings.look.language.peek();
         if (language != Settings::Language::system) setUsesChinese(language == Settings::Language::chinese);
         followSize();
-        look.track([this] { settings.look.appearance.get(); });     // whoever starts the program applies it
+        look.track([this] { settings.look.appearance.get(); });     // the start of the program applies it
     }
     void followSize() {
         setInterfaceSize(size.track([this] { return settings.look.uiFontSize.get(); }));
@@ -251,8 +251,8 @@ Settings& Settings::shared() {
 
 namespace {
 
-// Those whose stored form needs no more than their type and limits. The names count each group's fields: whoever adds one gets no
-// further than here, and stores it.
+// Those whose stored form needs no more than their type and limits. The names count each group's fields: a new one does not
+// compile until it is stored here.
 template <class Visit>
 void eachPreference(LookSettings& group, const Visit& visit) {
     auto& [appearance, lightScheme, darkScheme, language, uiFontSize] = group;

@@ -74,7 +74,7 @@ void list(AppStore& store, const Found& found, Added& added) {
     }
 }
 
-// One report, of what the user has to know most. Nothing where he sees that all went well.
+// One report, of what the user has to know most. Nothing where the window shows that all went well.
 void report(AppStore& store, const Added& added, bool hasDeeper, bool isSelected) {
     if (added.isCut) return tellOfLimit(store, added.count);
     if (added.problem) return showRepositoryProblem(store, *added.problem);

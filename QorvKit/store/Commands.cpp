@@ -75,7 +75,7 @@ bool canUndo(const AppStore* store) { return store && Undo::nextUndo(*store); }
 
 void save(AppStore& store) {
     if (const auto& editor = store.viewer->editor) {
-        // Whoever asks for it does not want to hear of an old failure.
+        // Saving by hand tries the host anew, whatever failed before.
         if (const auto host = editor->root.sshTarget()) SSHConnection::connection(*host).clearFailure();
         if (store.viewer->typed->save() == TextState::waits) {
             const QString reason = RepositoryWork::of(editor->root)->whatKeepsStill();

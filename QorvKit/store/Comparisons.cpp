@@ -24,7 +24,7 @@ void compare(AppStore& store, const QString& target, const QString& title, bool 
         } catch (const Error& error) {
             co_return store.showError(say("Couldn't compare", "无法比较"), error);
         }
-        if (store.selectedProjectID.peek() != shown) co_return;          // whoever has chosen since is not to be led away
+        if (store.selectedProjectID.peek() != shown) co_return;          // another one was chosen meanwhile, and stays
         if (base) {
             const Comparison found{.target = target, .title = title, .forkPoint = forkPoint, .base = *base};
             co_return leadThere(store, fill(say("The comparison with %1 is ready", "与 %1 的比较已经准备好"), title),

@@ -1,4 +1,4 @@
-// The linked worktrees of a repository stand below it in the sidebar, whoever made them. Those that the window lists by itself
+// The linked worktrees of a repository stand below it in the sidebar, however made. Those that the window lists by itself
 // are "derived": they are not saved, but found again, and go when their folder or their repository goes.
 
 #include "store/LinkedWorktrees.h"

@@ -69,7 +69,7 @@ void viewerLinesReplaced(AppStore& store, const QList<LineEdit>& edits) {
 
 // ---------------------------------------------------------------------------------------------------- In the viewer's menu
 
-// Whoever has only placed the caret has selected no line.
+// A caret that was only placed selects no line.
 static QSet<ChangeLine> selectedChangeLines(const AppStore& store, const PickableChange& shown) {
     const auto* canvas = store.viewer->canvas();
     return canvas && selectsText(*canvas) ? shown.linesAt(canvas->selectedSourceLines()) : QSet<ChangeLine>();

@@ -51,7 +51,7 @@ std::optional<QString> ownRemoteCommand(const SSHTarget& host) {
     return {};
 }
 
-// `exec vim` keeps the number, but not the name. Whoever closes a tab waits for the answer, so it starts
+// `exec vim` keeps the number, but not the name. Closing a tab waits for the answer, so it starts
 // no programs where it can.
 QList<qint64> shellsAtPrompt(const QList<qint64>& shells, const SSHTarget& host) {
     QString script = R"sh(names=" sh tmux screen ${SHELL##*/} "

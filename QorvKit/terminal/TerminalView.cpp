@@ -92,7 +92,7 @@ void TerminalView::showEvent(QShowEvent*) {
     });
 }
 
-// Whoever hides a view takes the keyboard from it first and leaves it with the view around. The tab gets it back when it is
+// The keyboard is taken from a view before it is hidden, and left with the view around. The tab gets it back when it is
 // shown again, perhaps by another view.
 void TerminalView::hideEvent(QHideEvent*) {
     modifierKeys.reset();

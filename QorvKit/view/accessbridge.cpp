@@ -33,7 +33,7 @@ QString nameOf(const Spoken& now) {
     return now.name + (*now.expanded ? say(", expanded", "，已展开") : say(", collapsed", "，已折叠"));
 }
 
-// Controls mostly get their tip from whoever uses them: then it lies around them.
+// Controls mostly get their tip from the view that uses them: then it lies around them.
 QString tipAround(const Element& control) {
     for (auto* at = &control; at && at->size == control.size; at = at->parent) {
         if (const QString tip = toolTipOf(*at); !tip.isEmpty()) return tip;
@@ -406,7 +406,7 @@ void offerToAssistiveTools() {
 void tellAssistiveTools(Host& host) {
     if (!QAccessible::isActive()) return;
     auto* keys = host.window()->focusWidget();
-    // What happens in a window at the back would be taken for a move there. Whoever comes back to it hears where the keyboard is.
+    // What happens in a window at the back would be taken for a move there. When it comes back, it is told where the keyboard is.
     Element* followed = host.isActiveWindow() ? followedElement(host) : nullptr;
     if (!followed) {
         const bool wasHere = told.element && *told.element && (*told.element)->tree.surroundings == &host;

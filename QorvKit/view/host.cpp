@@ -388,7 +388,7 @@ void Host::comeHome() {
     inherit(*home, fitness(*home));
 }
 
-// Whoever still types for a text that has gone must not type into the next view either.
+// Keys that are still typed for a text that has gone must not go into the next view either.
 void Host::inherit(QWidget& heir, int fitness) {
     fitnessAtHome = fitness;
     const auto* now = window()->focusWidget();

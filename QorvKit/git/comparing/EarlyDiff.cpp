@@ -14,7 +14,7 @@ EarlyDiff::EarlyDiff(const QStringList& versions, qint64 size, bool ignoreWhites
 std::optional<EarlyDiff::Found> EarlyDiff::find(const QStringList& versions, qint64 size, bool ignoreWhitespace,
                                                 const Location& repo) {
     const auto ask = [&](const QString& algorithm, const QStringList& command) {
-        // What still lies on a server is fetched only once: by whoever reads the texts.
+        // What still lies on a server is fetched only once: when the texts are read.
         const Environment environment = diffEnvironment(algorithm, {{"GIT_NO_LAZY_FETCH", "1"}});
         return runData(QStringList{literalPathspecs} + command + diffOptions(algorithm, ignoreWhitespace) + versions, repo,
                        {.environment = environment});

@@ -20,7 +20,7 @@ namespace qorv::WorkingTree {
 
 namespace {
 
-// Makes a folder for copies inside of the Git directory, where moving a file there copies nothing. Each user has his own, since
+// Makes a folder for copies inside of the Git directory, where moving a file there copies nothing. Each user has one, since
 // several may share a repository. A folder that came with an unpacked archive is not used, nor one that is a link. What earlier
 // runs have left is deleted after a week.
 const QString undoFolderScript = R"sh(h=$(git rev-parse --git-path qorvel-undo) || exit 4

@@ -21,7 +21,7 @@ const QStringList forgettingBranches = {"--prune", "--no-prune-tags"};
 struct FetchedRemote {
     QString name;
     QStringList shown = {};                        // its rules that write below refs/remotes/, where it is merely shown
-    // Others write onto what is the user's own: a clone made with `--mirror` has his branches, tags and
+    // Others write onto what is the user's own: a clone made with `--mirror` has the user's branches, tags and
     // stashes where those of the server go.
     bool isMirror = false;
 };

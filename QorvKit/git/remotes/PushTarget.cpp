@@ -42,7 +42,7 @@ QList<std::pair<QString, QString>> settingsMissedBy(const Environment& other, co
     return missed;
 }
 
-// A work tree of its own, in which a branch is checked out, whoever switches the real one meanwhile. Git may include settings for
+// A work tree of its own, in which a branch is checked out, even if the real one is switched. Git may include settings for
 // that branch alone.
 class AsCheckedOut {
    public:

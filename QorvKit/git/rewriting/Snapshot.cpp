@@ -94,7 +94,7 @@ WorkingTree::IndexEntryMap versionsOnDisk(const QStringList& paths, const Locati
 }
 
 // One script, since on a host each command costs a way there and back. Its arguments are the lengths of the three parts of its
-// input, and a number: the same edits put aside twice in one second would be one commit, and whoever drops one stash drops both.
+// input, and a number: the same edits put aside twice in one second would be one commit, and to drop one stash would drop both.
 static const char stashScript[] = R"sh(make() {
     number=$4
     scratch=$(mktemp -d "${TMPDIR:-/tmp}/qorvel.XXXXXX") || exit

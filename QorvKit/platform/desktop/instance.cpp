@@ -75,7 +75,7 @@ QString launcherToken() {
 
 LocalAddress doorAddress() { return {runtimeFolder(), "start"}; }
 
-// Only who holds the lock gets here: whoever was there has died.
+// Only the process that holds the lock gets here: the one before it has died.
 void openDoor() { door = listenAt(doorAddress()).release(); }
 
 // False: nobody is there, or it ended before it had taken the request. Throws when it lives on another display.

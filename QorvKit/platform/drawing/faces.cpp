@@ -26,7 +26,7 @@ QFont::Weight qtWeight(Weight weight) {
     return QFont::Normal;
 }
 
-// Whoever reads Japanese or Korean expects other forms of the same Chinese characters.
+// Readers of Japanese and Korean expect other forms of the same Chinese characters.
 QString hanFamily() {
     static const QString family = [] {
         for (const QString& language : preferredLanguages()) {

@@ -38,7 +38,7 @@ QString made(const QString& folder) {
     try {
         files::makeFolders(folder, 0700);
     } catch (const Error&) {
-        // Whoever writes into it gets the error, with the name of the file that could not be written.
+        // The next write into it gets the error, with the name of the file that could not be written.
     }
     return folder;
 }

@@ -86,7 +86,7 @@ struct Preferences::File {
         return file;
     }
 
-    // These two on the main thread.
+    // `tell` and `noteWrite` run on the main thread.
     void tell(const QString& problem) { hear ? hear(problem) : untold.append(problem); }
     void noteWrite(const QString& problem) {       // a full disk is told once, not with every change
         if (!problem.isEmpty() && !failing) tell(problem);

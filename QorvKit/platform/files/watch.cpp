@@ -1,5 +1,5 @@
-// One inotify instance and one thread for the process, since a system allows few of them. The same folder has the same watch
-// whoever asks for it, so watches are shared.
+// One inotify instance and one thread for the process, since a system allows few of them. All who ask for a folder
+// share one watch.
 
 #include "platform/files/watch.h"
 

@@ -56,7 +56,7 @@ void beginFileDrag(QWidget* view, const QStringList& paths, const QString& listN
     } else {
         drag->exec(Qt::CopyAction);
     }
-    onMain([] { running.reset(); });               // whoever handles the drop on its next turn still asks for the record
+    onMain([] { running.reset(); });               // a drop that is handled on the next turn still asks for the record
     if (ended) ended();
 }
 

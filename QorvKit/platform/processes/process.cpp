@@ -81,7 +81,7 @@ class Exchange {
         }
         takeRest();
         if (ending && endedAt && !hasPipes) return endWithoutPipes();
-        if (ending) signalGroup(child, SIGKILL);                  // whoever of the group has not listened
+        if (ending) signalGroup(child, SIGKILL);                  // for those of the group that have not listened
         if (endedAt) result.exit = reap(child);
         else reapLater(std::move(child));                         // stuck in the kernel, on a dead network disk say
         endOrphans();
@@ -260,8 +260,8 @@ QByteArray tailOf(const Descriptor& file) {
     return readAt(size - count, count, file);
 }
 
-// A nameless file in memory, so that a full disk does not stop a command that only has something to say. Whoever opens it anew,
-// as "/dev/stdout", writes after the others.
+// A nameless file in memory, so that a full disk does not stop a command that only has something to say. A program that
+// opens it anew, as "/dev/stdout", writes after the others.
 Descriptor fileInMemory(const QByteArray& contents = {}) {
     Descriptor file(memfd_create("qorvel", MFD_CLOEXEC));
     for (qsizetype done = 0; file && done < contents.size();) {
@@ -322,7 +322,7 @@ void launch(const Spawn& spawn, std::function<void(Exit, QByteArray errTail)> en
     });
 }
 
-// Lives on until the child has been reaped, whoever has let go of it before.
+// Lives on until the child has been reaped, also when its `Child` has gone before.
 struct Child::Inside {
     Started child;
     std::shared_ptr<Companion> companion;

@@ -19,7 +19,7 @@ bool KeyboardNews::eventFilter(QObject*, QEvent* event) {
             if (!isPassing(static_cast<QFocusEvent*>(event)->reason())) now(has && lends && lends());
             break;
         case QEvent::Show: follow(); break;
-        case QEvent::Hide:                         // whoever is told may be about to go
+        case QEvent::Hide:                         // the listener may be about to go
             moves = {};
             now(false);
             break;

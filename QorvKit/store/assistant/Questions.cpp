@@ -61,7 +61,7 @@ Task<std::optional<qsizetype>> askToSend(AppStore& store, qint64 size, QString c
         .onAlternate = [answer] { answer.give(quick); },
         .tag = tag,
     });
-    // Whoever stops the work needs no answer any more.
+    // Work that was stopped needs no answer any more.
     const auto close = guard(store.shared_from_this(), [&store, tag] { store.lateDialogs->withdraw(tag); });
     co_return co_await answer;
 }

@@ -89,7 +89,7 @@ Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString mess
         if (const auto reason = whatPreventsCommit(*project)) problem = Error{*reason};
         if (!problem) {
             outcome->made.append({project, (co_await Committing::make(store, project, message, {}, unseen)).commit});
-            // Whoever has to try again commits the rest of the group, not what he has left out here.
+            // A second try commits the rest of the group, not what was left out here.
             project->goOnWithoutLeftOut();
         }
     } catch (const Committing::Stopped& stopped) {

@@ -36,7 +36,7 @@ View ChangedFiles::body() {
     const auto& changes = shown.of.changes();
     const Binding<QString> text([project = project, list = list] { return list->asked->filter; },
                                 [project = project](const QString& part) { project->filterFiles(part); });
-    // An empty list has the keyboard, too: whoever has gone there types into no text that he has left.
+    // An empty list has the keyboard, too: keys typed there must not go into the text that the user has left.
     const View note = changes.isEmpty() ? whenEmpty : shown.rows.isEmpty() ? noFilesMatch() : nothing;
     return filteredRows({.count = changes.size(), .text = text, .focusRows = [this] { store->focusList(); }},
                         ZStack({rows(shown.rows), note}))

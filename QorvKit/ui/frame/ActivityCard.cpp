@@ -34,7 +34,7 @@ View ActivityCard::body() {
         running->stop ? Floating(BannerButton{.title = say("Stop", "停止"), .action = running->stop}) : nothing,
     }).padding({.left = 14, .top = 7, .right = running->stop ? 8.0 : 14.0, .bottom = 7}).background(c.elevated, Shape::Capsule)
         .border(c.hairline, 1, Shape::Capsule).shadow({.color = QColor(0, 0, 0, 77), .blur = 6, .offset = {0, 4}});
-    // Whoever waits for a server wants to be able to stop it at once.
+    // Waiting for a server can be stopped at once.
     return IfItLasts{.what = running->title, .content = [card, canStop = bool(running->stop)](bool lasts) -> View {
         return canStop || lasts ? Floating(card).clickThrough() : nothing;
     }};

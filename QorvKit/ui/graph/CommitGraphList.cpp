@@ -22,7 +22,7 @@ using namespace view;
 View CommitGraphList::body() {
     const auto log = *store->gitGraph->log;
     if (!log) return nothing;
-    // The list is there before its commits: whoever goes there has the keyboard.
+    // The list is there before its commits, so that it can have the keyboard.
     const bool isEmpty = log->commits->isEmpty();
     return ZStack({rows(log), !isEmpty ? nothing : log->isLoading ? Busy{.isBusy = true}.expand() : emptyState(*log)});
 }
