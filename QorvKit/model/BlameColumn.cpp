@@ -7,6 +7,7 @@
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/BrokenLine.h"
 
 namespace qorv {
 
@@ -87,14 +88,22 @@ void BlameColumn::annotate(Report report) {
     isAsking.set(true);
     asking.replace(viewer.weak_from_this(), [=, this, blamed = *viewer.document, edits = canvas.editCount]() -> Task<> {
         using Column = std::shared_ptr<const LineAnnotations>;
-        const auto [column, problem] = co_await background([=]() -> std::pair<Column, QString> {
+        const auto explain = [this](const QString& problem) {
+            viewer.toast(fill(say("Could not annotate this file: %1", "无法追溯这个文件：%1"), problem.section('\n', 0, 0)));
+        };
+        const auto tellBreak = [=, this](const QString& problem) {
+            isAsking.set(false);
+            if (report == Report::Yes) explain(problem);
+        };
+        const auto read = [=]() -> std::pair<Column, QString> {
             try {
                 const auto& [path, revision] = text.target;
                 return {std::make_shared<LineAnnotations>(Git::blame(path, revision, text.root), lineCount), {}};
             } catch (const Error& error) {
                 return {nullptr, error.text};
             }
-        });
+        };
+        const auto [column, problem] = co_await untilAnswered(text.root, read, tellBreak);
         if (blamed != *viewer.document || !viewer.container) co_return;  // another document has come, which asks for itself
         isAsking.set(false);
         CodeCanvasView& canvas = *viewer.container->canvas;
@@ -106,7 +115,7 @@ void BlameColumn::annotate(Report report) {
         canvas.setAnnotations(column);
         if (column || report == Report::No) co_return;
         isOn.set(false);
-        viewer.toast(fill(say("Could not annotate this file: %1", "无法追溯这个文件：%1"), problem.section('\n', 0, 0)));
+        explain(problem);
     });
 }
 

@@ -3,9 +3,9 @@
 #include "git/branches/ContainingBranches.h"
 #include "git/history/Changes.h"
 #include "git/history/Log.h"
-#include "platform/tasks/quietly.h"
 #include "platform/tasks/until.h"
 #include "platform/text/shown.h"
+#include "remote/BrokenLine.h"
 
 #include <algorithm>
 
@@ -82,13 +82,24 @@ void CommitLog::read(std::shared_ptr<LogReader> from, Wish next) {
     const bool fromTop = from != reader;
     const bool keepsOld = fromTop && !commits.peek().isEmpty();
     reading.replace([=, this, count = wish.rows]() -> Task<> {
-        std::optional<QString> failure;
+        std::optional<QString> failure, cut;
         try {
             co_await (keepsOld ? readAnew(from, count) : readOn(from, count));
             failure = from->problem();
+        } catch (const BrokenLine& broken) {
+            cut = broken.text;
         } catch (const Error& error) {
             failure = error.text;
         }
+        const bool lasts = std::exchange(wasCut, cut.has_value());
+        if (cut && lasts) {
+            reader = from;
+            problem.set(cut);
+            hasMore.set(false);
+            isLoading.set(false);
+            co_await hostAnswers(repo);
+        }
+        if (cut) co_return refresh();
         reader = from;
         names = from->names();
         problem.set(failure);
@@ -109,9 +120,11 @@ void CommitLog::read(std::shared_ptr<LogReader> from, Wish next) {
 
 Task<> CommitLog::readOn(std::shared_ptr<LogReader> from, int count) {
     for (bool isWhole = false; !isWhole;) {
-        auto [page, isLast] = co_await background([=] {
-            LogRows::Page next = from->read(count);
-            return std::pair(std::move(next), from->has(count));
+        auto [page, isLast] = co_await background([=, repo = repo] {
+            return whollyAnswered(repo, [&] {
+                LogRows::Page next = from->read(count);
+                return std::pair(std::move(next), from->has(count));
+            });
         });
         isWhole = isLast;
         if (page.isEmpty()) continue;
@@ -119,8 +132,8 @@ Task<> CommitLog::readOn(std::shared_ptr<LogReader> from, int count) {
         commits.modify([&](LogRows& shown) { shown.append(page); });
     }
     if (!query.peek().history || !from->isOver()) co_return;
-    auto [whole, itsPlaces] = co_await background([=] {
-        std::optional<LogRows> all = from->readAcrossMoves();
+    auto [whole, itsPlaces] = co_await background([=, repo = repo] {
+        std::optional<LogRows> all = whollyAnswered(repo, [&] { return from->readAcrossMoves(); });
         return std::pair(all, placesOf(all.value_or(LogRows())));
     });
     if (whole) replace(std::move(*whole), std::move(itsPlaces));
@@ -129,13 +142,15 @@ Task<> CommitLog::readOn(std::shared_ptr<LogReader> from, int count) {
 // Reads the log from the start. The shown rows stay until all is there, and for good if nothing has changed.
 Task<> CommitLog::readAnew(std::shared_ptr<LogReader> from, int count) {
     const auto kept = selected.peek() && place(*selected.peek()) ? selected.peek() : std::nullopt;
-    auto [next, itsPlaces] = co_await background([=, shown = commits.peek(), mostRead = std::min(count + page, most)] {
-        LogRows all = from->readAll(count);
-        if (kept && !placesOf(all).of(*kept)) {    // new commits have pushed the selected one out
-            const LogRows further = from->readAll(mostRead);
-            for (const LogRows::Page& page : further.pages()) all.append(page);
-        }
-        if (auto whole = from->readAcrossMoves()) all = std::move(*whole);
+    auto [next, itsPlaces] = co_await background([=, repo = repo, shown = commits.peek(), mostRead = std::min(count + page, most)] {
+        const LogRows all = whollyAnswered(repo, [&] {
+            LogRows found = from->readAll(count);
+            if (kept && !placesOf(found).of(*kept)) {      // new commits have pushed the selected one out
+                const LogRows further = from->readAll(mostRead);
+                for (const LogRows::Page& page : further.pages()) found.append(page);
+            }
+            return from->readAcrossMoves().value_or(std::move(found));
+        });
         return std::pair(all == shown ? std::nullopt : std::optional(all), placesOf(all));
     });
     if (next) replace(std::move(*next), std::move(itsPlaces));
@@ -230,8 +245,8 @@ Task<> CommitLog::loadAuthors() {
         if (!isSame) authors.set(latestAuthors(commits.peek()));
         isReadingAuthors.set(true);
         readingAuthors.replace([this, revisions]() -> Task<> {
-            me.set(co_await background([repo = repo] { return Git::identity(repo); }));
-            authors.set(co_await background([revisions, repo = repo] { return Git::authors(revisions, repo); }));
+            me.set(co_await untilAnswered(repo, [repo = repo] { return Git::identity(repo); }));
+            authors.set(co_await untilAnswered(repo, [revisions, repo = repo] { return Git::authors(revisions, repo); }));
             isReadingAuthors.set(false);
         });
     }
@@ -257,6 +272,26 @@ QList<Commit> CommitLog::selectedCommits() const {
     return all;
 }
 
+// On a worker.
+static CommitDetails detailsOf(const Commit& commit, const Location& repo) {
+    const Git::CommitContents read = Git::contentsOf(commit, repo);
+    return {.hash = commit.hash,
+            .message = read.message.isEmpty() ? commit.subject : shownText(read.message),
+            .files = read.files};
+}
+
+static CommitDetails detailsOf(const QList<Commit>& commits, const QString& selected, const Location& repo) {
+    CommitDetails together{.hash = selected, .combined = QMap<QString, Git::CombinedFile>()};
+    for (const Git::CombinedFile& file : Git::combinedChanges(commits, repo)) {
+        together.combined->insert(file.change.path, file);
+        together.files.append(file.change);
+    }
+    QStringList subjects;
+    for (const Commit& commit : commits) subjects.append(commit.hash.first(7) + "  " + commit.subject);
+    together.message = shownText(subjects.join('\n'));
+    return together;
+}
+
 // A held arrow key runs through dozens of commits: of those only the one where it stops is read.
 void CommitLog::loadDetails(std::function<void()> then) {
     readingDetails.cancel();
@@ -271,12 +306,22 @@ void CommitLog::loadDetails(std::function<void()> then) {
     const bool isMoving = now - std::exchange(detailsAskedAt, now) < std::chrono::duration<double>(rest).count();
     readingDetails.replace([=, this, several = selectedCommits(), then = std::move(then)]() -> Task<> {
         if (isMoving) co_await sleepFor(rest);
-        CommitDetails next = several.isEmpty() ? co_await detailsOf(*commit) : co_await detailsOf(several);
-        if (selected.peek() != commit->hash) co_return;
-        if (details.peek() && details.peek()->hash == next.hash) next.branches = details.peek()->branches;
-        details.set(std::move(next));
-        if (then) then();
-        loadBranches();
+        const auto show = [&](CommitDetails next) {
+            if (selected.peek() != commit->hash) return false;
+            if (details.peek() && details.peek()->hash == next.hash) next.branches = details.peek()->branches;
+            details.set(std::move(next));
+            if (then) then();
+            return true;
+        };
+        const auto tell = [&](const QString& problem) {
+            show({.hash = commit->hash, .message = commit->subject, .problem = problem});
+        };
+        const auto read = [&] { return several.isEmpty() ? detailsOf(*commit, repo) : detailsOf(several, commit->hash, repo); };
+        try {
+            if (show(co_await untilAnswered(repo, read, tell))) loadBranches();
+        } catch (const Error& error) {
+            tell(error.text);
+        }
     });
 }
 
@@ -285,34 +330,11 @@ void CommitLog::loadBranches() {
     if (!details.peek() || details.peek()->combined) return readingBranches.cancel();
     readingBranches.replace([=, this, hash = details.peek()->hash]() -> Task<> {
         co_await sleepFor(rest);                   // costs Git seconds where there are thousands of branches
-        const QStringList branches = co_await background([=, repo = repo] { return Git::refsContaining(hash, repo); });
+        const QStringList branches = co_await untilAnswered(repo, [=, repo = repo] { return Git::refsContaining(hash, repo); });
         details.modify([&](auto& shown) {
             if (shown && shown->hash == hash) shown->branches = branches;
         });
     });
-}
-
-Task<CommitDetails> CommitLog::detailsOf(Commit commit) const {
-    co_return co_await background([&, repo = repo] {
-        const Git::CommitContents read = quietly([&] { return Git::contentsOf(commit, repo); });
-        return CommitDetails{.hash = commit.hash,
-                             .message = read.message.isEmpty() ? commit.subject : shownText(read.message),
-                             .files = read.files};
-    });
-}
-
-Task<CommitDetails> CommitLog::detailsOf(QList<Commit> commits) const {
-    const QList<Git::CombinedFile> files =
-        co_await background([&, repo = repo] { return quietly([&] { return Git::combinedChanges(commits, repo); }); });
-    CommitDetails together{.hash = selected.peek().value_or(QString()), .combined = QMap<QString, Git::CombinedFile>()};
-    for (const Git::CombinedFile& file : files) {
-        together.combined->insert(file.change.path, file);
-        together.files.append(file.change);
-    }
-    QStringList subjects;
-    for (const Commit& commit : commits) subjects.append(commit.hash.first(7) + "  " + commit.subject);
-    together.message = shownText(subjects.join('\n'));
-    co_return together;
 }
 
 }  // namespace qorv

@@ -24,6 +24,7 @@ struct CommitDetails {
     QString hash;                                  // of the selected commit; of several, the one picked last
     QString message = {};                          // as it is shown; of several commits a line each
     QList<FileChange> files = {};
+    std::optional<QString> problem = {};           // why they could not be read
     std::optional<QStringList> branches = {};      // that hold it; none: not known yet
     std::optional<QMap<QString, Git::CombinedFile>> combined = {};       // by path, of several commits
 
@@ -94,8 +95,6 @@ class CommitLog {
     void replace(LogRows, CommitPlaces);
     void keepSelection();
     void loadBranches();
-    Task<CommitDetails> detailsOf(Commit) const;
-    Task<CommitDetails> detailsOf(QList<Commit>) const;
 
     const Location repo;
     const int page;
@@ -107,6 +106,7 @@ class CommitLog {
     CommitPlaces places;
     QMap<QString, QString> names;
     bool wantsMore = false;                        // the end came into sight while it was loading
+    bool wasCut = false;                           // the reading before this one
     TaskSlot reading;
     Timer typing;
     Timer idle;

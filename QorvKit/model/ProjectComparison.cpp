@@ -10,6 +10,7 @@
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/BrokenLine.h"
 
 namespace qorv {
 
@@ -70,7 +71,11 @@ void Project::loadComparison() {
     }
     if (compared.shown.peek().of.changes().isEmpty()) isLoadingCompare.set(true);
     compareTask.replace(weak_from_this(), [this, wanted = *comparison.peek()]() -> Task<> {
-        Compared found = co_await background([&, repo = url] { return compare(wanted, repo); });
+        const auto tell = [this](const QString& problem) {
+            compareError.set(problem);
+            isLoadingCompare.set(false);
+        };
+        Compared found = co_await untilAnswered(url, [&, repo = url] { return compare(wanted, repo); }, tell);
         const auto& now = comparison.peek();
         if (!now || now->target != wanted.target || now->forkPoint != wanted.forkPoint) co_return;
         compareError.set(problemOf(found));

@@ -9,6 +9,7 @@
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
+#include "remote/BrokenLine.h"
 
 #include <algorithm>
 
@@ -138,7 +139,9 @@ Task<std::optional<QStringList>> ProjectFiles::listFiles() {
         lastListing.emplace(project.shared_from_this(), [this, earlier]() -> Task<std::optional<QStringList>> {
             if (earlier.running()) co_await earlier.ended();
             try {
-                QStringList files = co_await background([repo = project.url] { return Git::treePaths(repo); });
+                QStringList files = co_await background([repo = project.url] {
+                    return whollyAnswered(repo, [&] { return Git::treePaths(repo); });
+                });
                 freeOnWorker(std::exchange(lastListed, std::move(files)));
                 problem.clear();
                 co_return lastListed;

@@ -8,6 +8,7 @@
 #include "model/CommitLog.h"
 #include "model/Project.h"
 #include "platform/tasks/quietly.h"
+#include "remote/BrokenLine.h"
 
 #include <algorithm>
 
@@ -15,7 +16,7 @@ namespace qorv {
 
 void Project::loadUnpushed() {
     unpushedTask.replace(weak_from_this(), [this]() -> Task<> {
-        auto [addresses, hashes] = co_await background([repo = url] {
+        auto [addresses, hashes] = co_await untilAnswered(url, [repo = url] {
             const auto remotes = Git::parseRemoteList(quietly([&] { return Git::run({"remote", "-v"}, repo); }));
             return std::pair(remotes, Git::unpushedCommits(remotes, repo));
         });

@@ -16,6 +16,7 @@
 #include "platform/tasks/tasks.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
+#include "remote/BrokenLine.h"
 #include "remote/SSHConnection.h"
 #include "settings/ViewerSettings.h"
 #include "view/focus.h"
@@ -143,7 +144,8 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
         const bool isExpected = shouldBeOnDisk(next) || isToBeEdited();
         const Loaded loaded = co_await background([next, limits, isExpected, typedInto, left] {
             const auto host = next.root.sshTarget();
-            const int failures = host ? SSHConnection::connection(*host).failures() : 0;
+            const auto failures = [&] { return host ? SSHConnection::connection(*host).failures() : 0; };
+            int failuresBefore = failures();
             double start = 0;
             const auto stamp = [&next] { return HostFiles::stamp(next.path, next.root); };
             bool wasThere = false;
@@ -155,6 +157,10 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
                 return Loaded{asOnDisk(next).load(limits), before};
             };
             Loaded loaded = read();
+            if (failures() != failuresBefore) {    // most breaks are over at once
+                failuresBefore = failures();
+                loaded = read();
+            }
             // Git takes a file away before it writes it anew, perhaps again and again. Whoever has opened it in that moment types
             // on, and needs a text.
             const auto hasMoved = [&] {
@@ -168,7 +174,8 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
             // If the host has not answered every question, the document may be incomplete, and the next look loads it again.
             const auto* message = std::get_if<DiffDocument::Message>(&loaded.document->content);
             const bool hasFailed = message && message->isFailure;
-            if (host && (hasFailed || SSHConnection::connection(*host).failures() != failures)) loaded.stamp = "unknown";
+            loaded.isCut = failures() != failuresBefore;
+            if (host && (hasFailed || loaded.isCut)) loaded.stamp = "unknown";
             const bool mayBeStashed = typedInto && !loaded.document->isText() && !(host && hasFailed);
             loaded.isStashed = mayBeStashed && Git::beforeStash(next.path, *typedInto, {}, next.root);
             const bool isOther = left && canBeEdited(*loaded.document) && loaded.document->editing->file.bytes != *left;
@@ -190,6 +197,9 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
         apply(loaded.document, keepPosition);
         if (std::exchange(wasToLook, false)) lookAtFile();
         if (loaded.beforeStash) goOnBesideStash(*loaded.beforeStash);
+        if (!loaded.isCut || !std::holds_alternative<DiffRequest::Commit>(next.source)) co_return;
+        co_await hostAnswers(next.root);           // nobody looks again at what can't change
+        reload();
     });
 }
 

@@ -248,6 +248,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
         std::shared_ptr<DiffDocument> document;
         QString stamp;                             // of the file
         Git::Conflict conflict = {};
+        bool isCut = false;                        // the host has not answered everything
         bool isStashed = false;                    // by a script: the file comes back
         std::optional<QByteArray> beforeStash = {};        // or what it held when it was left, and will hold again
     };

@@ -68,14 +68,38 @@ SSHReply SSHConnection::run(const QByteArray& request, std::optional<std::chrono
         CommandThere command(*this, borrowed.shell->id(), waitsForServer);
         const SSHReply reply = borrowed.shell->exchange(request, patience, [&command] { return command.isAwaited(); }, hooks);
         command.endOrphans();
+        noteAnswer();
         return reply;
-    } catch (const SSHError&) {
-        failed++;
+    } catch (const SSHError& error) {
+        noteFailure(error);
         throw;
     } catch (const GivenUp&) {
         left++;
         throw;
     }
+}
+
+void SSHConnection::noteFailure(const SSHError& error) {
+    std::lock_guard guard(lock);
+    lastFailure = error;
+    failed++;
+}
+
+std::optional<SSHError> SSHConnection::failureSince(int failures) {
+    std::lock_guard guard(lock);
+    return failed == failures ? std::nullopt : lastFailure;
+}
+
+void SSHConnection::atNextAnswer(std::function<void()> tell) {
+    std::lock_guard guard(lock);
+    awaitingAnswer.push_back(std::move(tell));
+}
+
+void SSHConnection::noteAnswer() {
+    std::unique_lock guard(lock);
+    const auto waiting = std::exchange(awaitingAnswer, {});
+    guard.unlock();
+    for (const auto& tell : waiting) tell();
 }
 
 std::optional<SSHReply> SSHConnection::runBeside(const QByteArray& request) {

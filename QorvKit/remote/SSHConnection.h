@@ -9,6 +9,7 @@
 #include <atomic>
 #include <chrono>
 #include <condition_variable>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <set>
@@ -45,6 +46,8 @@ class SSHConnection {
     // login stays alone. Nothing happens for a place on this computer.
     static void tryAgain(const Location& place);
     int failures() const { return failed; }        // requests that got no reply so far
+    std::optional<SSHError> failureSince(int failures);                // why the last one got none, if there were more since
+    void atNextAnswer(std::function<void()> tell);                     // once; on a worker
     int leftBehind() const { return left; }        // commands that went on there when their callers were called off
 
    private:
@@ -61,6 +64,8 @@ class SSHConnection {
     void release(std::unique_ptr<RemoteShell>);
     void logInBeside();
     void connect();
+    void noteFailure(const SSHError&);
+    void noteAnswer();
 
     const SSHTarget target;
     std::mutex lock;                               // of what follows; never held during a login or an exchange
@@ -72,6 +77,8 @@ class SSHConnection {
     quint64 asked = 0;
     bool connecting = false;
     std::optional<Failure> failure;                // of the last login
+    std::optional<SSHError> lastFailure;           // of a request
+    std::vector<std::function<void()>> awaitingAnswer;
     std::atomic<int> failed = 0, left = 0;
 };
 

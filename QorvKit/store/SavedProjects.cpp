@@ -145,6 +145,8 @@ void refreshProjects(AppStore& store) {
     } else if (auto* project = store.selectedProject()) {
         readAgain(*project);
         if (project->tab.peek() == ProjectTab::log) project->log.refresh();
+        if (const auto& details = project->log.details.peek(); details && details->problem)
+            Viewing::loadCommitDetails(store, *project);
     } else {
         return;
     }

@@ -5,6 +5,7 @@
 #include "git/history/Log.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
+#include "remote/BrokenLine.h"
 #include "settings/HistorySettings.h"
 #include "store/AppStore.h"
 #include "store/graph/LinkedSearch.h"
@@ -81,9 +82,9 @@ void GitGraphModel::loadRefs() {
     const auto& status = shown->status.peek();
     readingRefs.replace(weak_from_this(), [this, repo = shown->url, head = status.headOID, branch = status.branch]() -> Task<> {
         auto [all, branches, recent] = co_await together(
-            background([repo] { return quietly([&] { return Git::refs(repo); }); }),
-            background([repo] { return Git::checkedOutBranches(repo); }),
-            background([repo] { return Git::recentCheckouts(200, repo); }));
+            untilAnswered(repo, [repo] { return quietly([&] { return Git::refs(repo); }); }),
+            untilAnswered(repo, [repo] { return Git::checkedOutBranches(repo); }),
+            untilAnswered(repo, [repo] { return Git::recentCheckouts(200, repo); }));
         leaveGoneBranches(all);
         auto sorted = co_await background([all = std::move(all)] { return std::make_shared<const SortedRefs>(all); });
         checkedOut = std::move(branches);
@@ -112,7 +113,8 @@ void GitGraphModel::projectDidRefresh(Project& project) {
     const bool isOpen = kept && (kept->popup.peek() == Popup::gitGraph || kept->graphUnderDialog.peek());
     if (!isOpen || projectID.peek() != project.id) return;
     spawn(weak_from_this(), [this, shown = project.shared_from_this()]() -> Task<> {
-        const auto all = co_await background([repo = shown->url] { return quietly([&] { return Git::refs(repo); }); });
+        const auto read = [repo = shown->url] { return quietly([&] { return Git::refs(repo); }); };
+        const auto all = co_await untilAnswered(shown->url, read);
         const SortedRefs& known = *refs.peek();
         qsizetype count = 0;
         for (const auto kind : {GitRef::Kind::local, GitRef::Kind::remote, GitRef::Kind::tag}) count += known.of(kind).size();
@@ -145,7 +147,8 @@ void GitGraphModel::countDistances() {
     const auto shown = project();
     if (!shown) return;
     spawn(weak_from_this(), [this, repo = shown->url, id = shown->id, branches = std::exchange(branchesToCount, {})]() -> Task<> {
-        const auto counted = co_await background([&] { return quietly([&] { return Git::upstreamDistances(branches, repo); }); });
+        const auto counted =
+            co_await untilAnswered(repo, [&] { return quietly([&] { return Git::upstreamDistances(branches, repo); }); });
         if (projectID.peek() != id) co_return;
         auto all = distances.peek();
         for (const QString& branch : branches) {
@@ -297,8 +300,13 @@ void GitGraphModel::findMatches() {
     if (!shown) return;
     log.peek()->query.set({.refs = scope.peek()});                       // whose authors are offered
     if (!searched || searched->scope != scope.peek()) {
-        const auto read = [refs = scope.peek(), repo = shown->url]() -> Task<QList<Commit>> {
-            return background([refs, repo] { return childrenFirst(Git::logWithBodies(refs, mostSearched, repo)); });
+        const auto tell = weakly(log.peek(), [log = log.peek().get()](const QString& problem) {
+            log->problem.set(problem);
+            log->isLoading.set(false);
+        });
+        const auto read = [=, refs = scope.peek(), repo = shown->url]() -> Task<QList<Commit>> {
+            return untilAnswered(
+                repo, [=] { return childrenFirst(Git::logWithBodies(refs, mostSearched, repo)); }, tell);
         };
         forgetSearched();
         searched.emplace(scope.peek(), Shared<QList<Commit>>(read));

@@ -10,6 +10,7 @@
 #include "platform/text/numbers.h"
 #include "platform/text/text.h"
 #include "platform/windows/window.h"
+#include "remote/BrokenLine.h"
 #include "store/AppStore.h"
 #include "store/CommandKeys.h"
 #include "store/Comparisons.h"
@@ -88,15 +89,6 @@ struct QuickOpenModel::Stashes {
         return {all, Fuzzy::Candidates(texts)};
     }
 };
-
-template <class List>
-static std::shared_ptr<const List> readOrExplained(const Location& repo) {
-    try {
-        return std::make_shared<const List>(List::read(repo));
-    } catch (const Error& error) {
-        return std::make_shared<const List>(List{.problem = error.text});
-    }
-}
 
 // ---------------------------------------------------------------------------------------------------- What is typed
 
@@ -240,25 +232,29 @@ void QuickOpenModel::rankFiles(const std::shared_ptr<Project>& project, const QS
 }
 
 // Reads the items on a worker. What is typed meanwhile only changes the query; the rows are made when the reading has ended.
-template <class Read>
-void QuickOpenModel::load(const Project& project, Read read) {
+template <class List>
+void QuickOpenModel::load(const Project& project, std::shared_ptr<const List>& list) {
     isIndexing.set(true);
     isPending = true;
     if (loading.running()) return;
     items.set({});
-    loading.replace(weak_from_this(), [this, read, repo = project.url]() -> Task<> {
-        co_await read(repo);
-        rebuild();
+    loading.replace(weak_from_this(), [this, &list, repo = project.url]() -> Task<> {
+        const auto explain = [&](const QString& problem) {
+            list = std::make_shared<const List>(List{.problem = problem});
+            rebuild();
+        };
+        try {
+            list = co_await untilAnswered(repo, [repo] { return std::make_shared<const List>(List::read(repo)); }, explain);
+            rebuild();
+        } catch (const Error& error) {
+            explain(error.text);
+        }
     });
 }
 
 void QuickOpenModel::listRefs(Project* project, const QString& text) {
     if (!project) return show({}, 0);
-    if (!refs) {
-        return load(*project, [this](Location repo) -> Task<> {
-            refs = co_await background([&] { return readOrExplained<Refs>(repo); });
-        });
-    }
+    if (!refs) return load(*project, refs);
     problem.set(refs->problem);
     QList<Item> found;
     if (text.isEmpty()) {
@@ -272,11 +268,7 @@ void QuickOpenModel::listRefs(Project* project, const QString& text) {
 
 void QuickOpenModel::listStashes(Project* project, const QString& text) {
     if (!project) return show({}, 0);
-    if (!stashes) {
-        return load(*project, [this](Location repo) -> Task<> {
-            stashes = co_await background([&] { return readOrExplained<Stashes>(repo); });
-        });
-    }
+    if (!stashes) return load(*project, stashes);
     problem.set(stashes->problem);
     QList<Item> found;
     if (!text.isEmpty()) {

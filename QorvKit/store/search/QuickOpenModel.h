@@ -91,8 +91,8 @@ class QuickOpenModel : public std::enable_shared_from_this<QuickOpenModel> {
     void rankFiles(const std::shared_ptr<Project>&, const QString& text, const QList<Item>& commands);
     void listRefs(Project*, const QString& text);
     void listStashes(Project*, const QString& text);
-    template <class Read>
-    void load(const Project&, Read read);
+    template <class List>
+    void load(const Project&, std::shared_ptr<const List>& list);
     QList<Item> commandsMatching(const QString& text) const;
 
     void perform(const File&, AppStore&);

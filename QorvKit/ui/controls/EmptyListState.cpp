@@ -48,4 +48,11 @@ View UnreadableState(const QString& error, const Location& repository) {
                  {explanation(error).lines(12).selectable()});
 }
 
+View UnreadPart(const QString& problem) {
+    return HStack({.spacing = 6}, {
+        Symbol("exclamationmark.triangle", pt(10)),
+        Text(problem).lines(3).expandWidth(Align::Left),
+    }).font(pt(11)).color(chrome().textSecondary).padding(14, 6);
+}
+
 }  // namespace qorv

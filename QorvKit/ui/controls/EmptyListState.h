@@ -8,5 +8,6 @@ namespace qorv {
 // What stands in the middle of a list without rows; `detail` may be empty.
 View EmptyListState(const QString& symbol, const QString& title, const QString& detail = {});
 View UnreadableState(const QString& error, const Location& repository);
+View UnreadPart(const QString& problem);            // beside what could be read
 
 }  // namespace qorv

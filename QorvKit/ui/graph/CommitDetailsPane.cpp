@@ -98,7 +98,8 @@ View CommitDetailsPane::files(const Commit& commit, const CommitDetails* details
         },
     };
     View files = ZStack({View(list).expand(), details ? nothing : Busy{.isBusy = true}.expand()});
-    return VStack({.spacing = 0}, {head, files.expand()}).expand();
+    View problem = details && details->problem ? UnreadPart(*details->problem) : nothing;
+    return VStack({.spacing = 0}, {head, problem, files.expand()}).expand();
 }
 
 }  // namespace qorv

@@ -18,6 +18,7 @@
 #include "ui/changes/ChangeRowView.h"
 #include "ui/changes/FolderRows.h"
 #include "ui/controls/DividerGrip.h"
+#include "ui/controls/EmptyListState.h"
 #include "ui/controls/KeyboardList.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/log/AuthorAvatar.h"
@@ -127,6 +128,12 @@ void CommitDetail::resizeMessage(std::optional<double> down, double most) {
 // ---------------------------------------------------------------------------------------------------- The files
 
 View CommitDetail::files(const QList<ChangeRow>& rows) const {
+    const auto& details = *project->log.details;
+    if (!details || !details->problem) return fileList(rows);
+    return VStack({.spacing = 0}, {UnreadPart(*details->problem), fileList(rows).expand()});
+}
+
+View CommitDetail::fileList(const QList<ChangeRow>& rows) const {
     const FolderRows folders{project, project->commitFiles, &Project::selectedCommitFileID};
     const auto select = [this](const std::optional<QString>& id) {
         project->selectedCommitFileID.set(id);

@@ -30,6 +30,7 @@ struct CommitDetail : Component {
     View divider(double most);
     void resizeMessage(std::optional<double> down, double most);
     View files(const QList<ChangeRow>& rows) const;
+    View fileList(const QList<ChangeRow>& rows) const;
     bool handleKey(const InputEvent&, const ChangeRow* current) const;
     void open(const ChangeRow&) const;
 };

@@ -2,7 +2,6 @@
 
 #include "git/branches/GitRef.h"
 #include "model/CommitLog.h"
-#include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "platform/text/numbers.h"
 #include "settings/HistorySettings.h"
@@ -11,6 +10,7 @@
 #include "store/AppStore.h"
 #include "store/History.h"
 #include "store/Viewing.h"
+#include "store/sync/Activity.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/ComparisonCommitsBar.h"
 #include "ui/changes/SyncBar.h"
@@ -111,11 +111,10 @@ void LogPanel::pickAuthor(const std::optional<LogAuthor>& author) const {
 }
 
 void LogPanel::showBranchMenu() const {
-    spawn(project, [project = project, place = MenuPlace()]() -> Task<> {
-        const auto refs = co_await qorv::background([&, repo = project->url] {
-            return quietly([&] { return Git::refs(repo); });
-        });
-        place.popUp(branchFilterMenu(project, refs));
+    spawn(project, [project = project, store = store->weak_from_this(), place = MenuPlace()]() -> Task<> {
+        const auto refs = co_await Activity::attempt([repo = project->url] { return Git::refs(repo); });
+        if (refs) co_return place.popUp(branchFilterMenu(project, *refs));
+        if (const auto kept = store.lock()) kept->showError(say("Could not read the branches", "无法读取分支"), *refs.problem);
     });
 }
 
@@ -200,10 +199,7 @@ View LogPanel::list() const {
     const bool isEmpty = project->log.commits->isEmpty();
     View state = !isEmpty ? nothing : project->log.isLoading ? Busy{.isBusy = true}.expand() : emptyState();
     const auto& problem = *project->log.problem;
-    View note = HStack({.spacing = 6}, {
-        Symbol("exclamationmark.triangle", pt(10)),
-        Text(say("Git stopped reading here: ", "Git 读到这里就中断了：") + problem.value_or(QString())).lines(3).expandWidth(Align::Left),
-    }).font(pt(11)).color(chrome().textSecondary).padding(14, 6);
+    View note = UnreadPart(say("Git stopped reading here: ", "Git 读到这里就中断了：") + problem.value_or(QString()));
     return VStack({.spacing = 0}, {
         ZStack({View(CommitList{.project = project}).expand(), state}).expand(),
         problem && !isEmpty ? note : nothing,

@@ -72,7 +72,9 @@ Menu FileTreePanel::followMenu() const {
 // The list is there before its files, and stays while nothing is found: it has the keyboard, and the user goes on typing.
 View FileTreePanel::files(const QList<TreeRow>& rows) {
     const bool isFiltering = !trimBlanks(*project->files.filter).isEmpty();
-    View none = !project->files.index ? Busy{.isBusy = project->files.isLoading}.expand()
+    const bool isRead = project->files.index != nullptr, isLoading = *project->files.isLoading;
+    View none = !isRead && !isLoading && !project->files.problem.isEmpty() ? UnreadableState(project->files.problem, project->url)
+        : !isRead                     ? Busy{.isBusy = isLoading}.expand()
         : isFiltering                 ? noFilesMatch()
                                       : EmptyListState("folder", say("No files", "没有文件"));
     return ZStack({

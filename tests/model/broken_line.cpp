@@ -1,0 +1,83 @@
+// What is read from a host while the line to it is broken.
+
+#include "model/ChangeList.h"
+#include "model/ProjectFiles.h"
+#include "project_fixture.h"
+#include "remote/SSHConnection.h"
+#include "support/sshd.h"
+#include "viewer.h"
+
+namespace qorv {
+namespace {
+
+using namespace std::chrono_literals;
+using test::paths;
+using test::waitFor;
+
+struct Line {
+    const test::Host host;
+
+    void cut() const {
+        host.refuseLogins();
+        host.cutConnections();
+    }
+    void mend() const {
+        host.acceptLogins();
+        SSHConnection::connection(host.target()).clearFailure();
+    }
+};
+struct ViewerOnBrokenLine : ViewerTest, Line {};
+
+TEST(BrokenLine, IsToldInItsPlaceAndReadAgain) {
+    const Line line;
+    const test::Repository repo;
+    const QString first = repo.commit("First", "file.txt", "1\n");
+    const auto project = test::projectOf(line.host.location(repo.path()));
+    CommitLog& log = project->log;
+    ASSERT_TRUE(test::refreshed(*project));
+    log.refresh();
+    ASSERT_TRUE(waitFor([&] { return !log.isLoading.peek(); }));
+    repo.commit("Second", "new.txt", "1\n");
+
+    line.cut();
+    log.selected.set(first);
+    project->loadCommitDetails();
+    log.refresh();
+    project->comparison.set(Comparison{.target = first, .title = "first"});
+    project->loadComparison();
+    project->files.reload();
+    EXPECT_TRUE(waitFor([&] { return log.details.peek() && log.details.peek()->problem && log.problem.peek(); }, 20s));
+    EXPECT_EQ(test::subjects(log.commits.peek()), QStringList("First"));
+    EXPECT_TRUE(waitFor([&] { return project->compareError.peek() && !project->isLoadingCompare.peek(); }, 20s));
+    EXPECT_TRUE(waitFor([&] { return !project->files.isLoading.peek(); }, 20s));
+    EXPECT_FALSE(project->files.problem.isEmpty());
+
+    line.mend();
+    ASSERT_TRUE(test::refreshed(*project));
+    EXPECT_TRUE(waitFor([&] { return test::subjects(log.commits.peek()) == QStringList{"Second", "First"}; }, 20s));
+    EXPECT_TRUE(waitFor([&] { return !log.details.peek()->problem && !project->compareError.peek(); }, 20s));
+    EXPECT_EQ(paths(log.details.peek()->files), QStringList("file.txt"));
+    EXPECT_TRUE(waitFor([&] { return paths(project->compared.shown.peek().of.changes()) == QStringList("new.txt"); }));
+    EXPECT_FALSE(log.problem.peek());
+    project->files.reload();
+    EXPECT_TRUE(waitFor([&] { return project->files.index && project->files.problem.isEmpty(); }));
+}
+
+// No look at the working tree tells of one that can't change.
+TEST_F(ViewerOnBrokenLine, LeavesNoDifferenceOfACommitUnread) {
+    const QString first = repo.commit("First", "file.txt", "1\n"), second = repo.commit("Second", "file.txt", "2\n");
+    cut();
+    DiffRequest request = change("file.txt", DiffRequest::Commit{second, first});
+    request.root = host.location(repo.path());
+    viewer->display(request);
+    ASSERT_TRUE(waitFor([&] { return !viewer->isLoading.peek() && viewer->document.peek(); }, 20s));
+    EXPECT_FALSE(viewer->document->isText());
+    mend();
+    const auto project = test::projectOf(request.root);
+    ASSERT_TRUE(test::refreshed(*project));
+    EXPECT_TRUE(waitFor([&] { return clock.advance(1s), viewer->document.peek()->isText(); }, 20s));
+    EXPECT_EQ(text(), "2");
+}
+
+}  // namespace
+}  // namespace qorv
