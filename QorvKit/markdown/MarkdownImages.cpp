@@ -8,6 +8,8 @@
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/timers.h"
 #include "platform/text/hash.h"
+#include "remote/BrokenLine.h"
+#include "remote/HostFiles.h"
 
 #include <QCache>
 
@@ -19,6 +21,8 @@ struct Known {
     std::optional<MarkdownPicture> picture;
     double checked = 0;                                // when its search ended; 0: it was not sought yet
     bool isSought = false;
+    QString stamp = {};                                // of a file on a host, as far as is known without asking there
+    std::optional<HostFiles::Attributes> there = {};
 };
 
 // What all windows share.
@@ -70,6 +74,23 @@ std::optional<MarkdownPicture> sought(const QString& key, const PictureAddress& 
     }
 }
 
+// Only asks for its size and time, where it is the same as before.
+Task<> seekOnHost(QString key, Location file) {
+    const auto read = [=, before = store().pictures[key]] {
+        Known now = before;
+        now.there = HostFiles::attributes(file);
+        if (now.there && now.there == before.there) return now;
+        const SideBytes bytes = readWorkingFile(file, LinkContents::Target, largestPicture);
+        now.picture = kept(key, bytes.ifRead().value_or(QByteArray()));
+        return now;
+    };
+    Known found = co_await untilAnswered(file, read);
+    found.checked = seconds();
+    found.isSought = false;
+    const bool isNew = std::exchange(store().pictures[key], found).picture != found.picture;
+    if (isNew) store().arrived.post(key);
+}
+
 Task<> seek(QString key, PictureAddress address, std::optional<PictureSource::Revision> revision) {
     const std::optional<MarkdownPicture> before = store().pictures[key].picture;
     std::optional<MarkdownPicture> found;
@@ -117,6 +138,7 @@ QString keyOf(const PictureAddress& address, const std::optional<PictureSource::
         case PictureAddress::Kind::data: return "data " + sha256(address.target.toUtf8());
         case PictureAddress::Kind::revision:
             return "git " + revision->repository.projectKey() + ' ' + revision->commit + ':' + address.target;
+        case PictureAddress::Kind::onHost: return "host " + revision->repository.child(address.target).projectKey();
         case PictureAddress::Kind::web: return "web " + address.target;
         default: return "file " + address.target;
     }
@@ -154,6 +176,15 @@ std::optional<MarkdownPicture> MarkdownImages::find(const QString& written) {
 std::optional<MarkdownPicture> MarkdownImages::known(const QString& key, const PictureAddress& address) const {
     Known& known = store().pictures[key];
     const double age = seconds() - known.checked;
+    if (address.kind == PictureAddress::Kind::onHost) {
+        const QString stamp = HostFiles::stamp(address.target, source.revision->repository);
+        const bool isCurrent = known.checked > 0 && age < 60 && stamp == known.stamp;
+        if (known.isSought || isCurrent) return known.picture;
+        known.isSought = true;
+        known.stamp = stamp;
+        spawn([=, file = source.revision->repository.child(address.target)] { return seekOnHost(key, file); });
+        return known.picture;
+    }
     const bool isOld = address.kind == PictureAddress::Kind::file ? age > 1 : !known.picture && age > 60;
     if (!known.isSought && (known.checked == 0 || isOld)) {
         known.isSought = true;
@@ -164,7 +195,8 @@ std::optional<MarkdownPicture> MarkdownImages::known(const QString& key, const P
 
 void MarkdownImages::lookAgain() {
     for (auto each = asked.cbegin(); each != asked.cend(); ++each) {
-        if (each.value().kind == PictureAddress::Kind::file) known(each.key(), each.value());
+        const auto kind = each.value().kind;
+        if (kind == PictureAddress::Kind::file || kind == PictureAddress::Kind::onHost) known(each.key(), each.value());
     }
 }
 

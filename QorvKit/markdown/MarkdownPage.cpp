@@ -137,6 +137,11 @@ std::optional<QString> MarkdownPage::picture(const QString& written) const {
                 withLargeFile(readBlob(commit, address.target, repository, largestPicture), repository, largestPicture).ifRead();
             return blob ? dataAddress(*blob) : std::nullopt;
         }
+        case PictureAddress::Kind::onHost: {       // not through a link, which may lead anywhere
+            const Location file = pictures.revision->repository.child(address.target);
+            const auto bytes = readWorkingFile(file, LinkContents::None, largestPicture).ifRead();
+            return bytes ? dataAddress(*bytes) : std::nullopt;
+        }
         case PictureAddress::Kind::file: {
             const QString file = realPath(address.target);
             const auto holds = [&](const QString& folder) { return !folder.isEmpty() && isInside(file, realPath(folder)); };

@@ -41,7 +41,8 @@ PictureAddress pictureAddress(const QString& written, const PictureSource& sourc
     }
     if (source.revision) {
         const auto inRepository = repositoryPath(path, source.revision->folder);
-        return inRepository ? PictureAddress{Kind::revision, *inRepository} : PictureAddress();
+        const Kind kind = source.revision->commit.isEmpty() ? Kind::onHost : Kind::revision;
+        return inRepository ? PictureAddress{kind, *inRepository} : PictureAddress();
     }
     const QString start = path.startsWith('/') ? source.root : source.folder;
     return start.isEmpty() ? PictureAddress() : PictureAddress{Kind::file, standardPath(join(start, path))};

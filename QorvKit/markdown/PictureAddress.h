@@ -13,17 +13,17 @@ struct PictureSource {
     QString folder = {};                           // of the document; empty: not on this computer
     QString root = {};                             // of its repository, for "/logo.png"; empty likewise
     struct Revision {
-        QString commit;
+        QString commit;                            // empty: its files as they are now, on a host
         QString folder;                            // of the document in the repository
         Location repository;
         bool operator==(const Revision&) const = default;
     };
-    std::optional<Revision> revision = {};         // the document is shown as it was then, and so are its pictures
+    std::optional<Revision> revision = {};         // the document comes from there, and so do its pictures
     bool operator==(const PictureSource&) const = default;
 };
 
 struct PictureAddress {
-    enum class Kind { none, data, file, revision, web } kind = Kind::none;
+    enum class Kind { none, data, file, revision, onHost, web } kind = Kind::none;
     QString target;                                // the address itself, a path, a path in the repository
     bool operator==(const PictureAddress&) const = default;
 };

@@ -45,8 +45,9 @@ PictureSource pictureSource(const DiffRequest& request) {
     PictureSource source;
     if (!request.root.isRemote())
         source = {.folder = parentPath(join(request.root.path(), request.path)), .root = request.root.path()};
-    if (const auto* commit = std::get_if<DiffRequest::Commit>(&request.source))
-        source.revision = {commit->hash, parentPath(request.path), request.root};
+    const auto* commit = std::get_if<DiffRequest::Commit>(&request.source);
+    if (commit || request.root.isRemote())
+        source.revision = {commit ? commit->hash : QString(), parentPath(request.path), request.root};
     return source;
 }
 

@@ -7,6 +7,7 @@
 #include "platform/testing/fakes.h"
 #include "support/application.h"
 #include "support/repository.h"
+#include "support/sshd.h"
 
 #include <gtest/gtest.h>
 
@@ -27,6 +28,7 @@ TEST(MarkdownPictures, AddressesBeginWhereTheDocumentLies) {
     const PictureSource here{.folder = "/r/docs", .root = "/r"};
     PictureSource then = here;
     then.revision = {"abc", "docs", Location::folder("/r")};
+    const PictureSource there{.revision = PictureSource::Revision{"", "docs", SSHTarget{.host = "far"}.location("/r")}};
     const struct { QString written; const PictureSource& source; PictureAddress means; } cases[] = {
         {"a.png?raw=1", here, {Kind::file, "/r/docs/a.png"}},
         {" ../my%20logo.png#x", here, {Kind::file, "/r/my logo.png"}},
@@ -42,6 +44,7 @@ TEST(MarkdownPictures, AddressesBeginWhereTheDocumentLies) {
         {"../a.png", then, {Kind::revision, "a.png"}},
         {"../../a.png", then, {}},
         {"/logo.png", then, {Kind::revision, "logo.png"}},
+        {"../my%20logo.png", there, {Kind::onHost, "my logo.png"}},
     };
     for (const auto& one : cases) EXPECT_EQ(pictureAddress(one.written, one.source), one.means) << one.written.toStdString();
     EXPECT_EQ(dataOf("data:image/png;base64,YW\nJj"), QByteArray("abc"));
@@ -95,6 +98,22 @@ TEST(MarkdownPictures, AreFoundWhereverTheyAre) {
     EXPECT_TRUE(comes(images, "/old.png", 30));
     images.fetchesWeb = false;
     EXPECT_FALSE(images.find("https://localhost/a.png"));
+}
+
+TEST(MarkdownPictures, ComeFromHostsAsFromHere) {
+    test::application();
+    const test::Host host;
+    const test::Folder place;
+    place.write("docs/a.png", png(20));
+    MarkdownImages images;
+    images.source.revision = {"", "docs", host.location(place.path())};
+    EXPECT_TRUE(comes(images, "a.png", 20));
+    FakesScope fakes;
+    FakeClock clock;
+    place.write("docs/a.png", png(30));
+    clock.advance(61s);
+    images.lookAgain();
+    EXPECT_TRUE(comes(images, "a.png", 30));
 }
 
 TEST(MarkdownPictures, AreForgottenSomeTimeAfterTheLastText) {

@@ -10,6 +10,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/windows/panels.h"
+#include "remote/BrokenLine.h"
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 
@@ -32,8 +33,11 @@ Task<> write(AppStore& store, MarkdownPage page, MarkdownExportFormat format, QS
     std::optional<Error> failure;
     try {
         co_await background([page, format, file, loadsWebPictures = store.settings.viewer.markdownWebPictures.peek()] {
-            if (format == MarkdownExportFormat::html) files::writeAtomic(file, page.html());
-            else printToPdf(page.printable(loadsWebPictures), file);
+            const bool prints = format == MarkdownExportFormat::pdf;
+            const Location place = page.pictures.revision ? page.pictures.revision->repository : Location();
+            const QByteArray text =
+                whollyAnswered(place, [&] { return prints ? page.printable(loadsWebPictures) : page.html(); });
+            prints ? printToPdf(text, file) : files::writeAtomic(file, text);
         });
     } catch (const Error& error) {
         failure = error;
