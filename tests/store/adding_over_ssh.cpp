@@ -56,6 +56,17 @@ TEST_F(AddingOverSSHTest, TellsWhatIsThere) {
     host.acceptLogins();
 }
 
+TEST_F(AddingOverSSHTest, SaysThatItsGitIsTooOldForCommits) {
+    repository.commit("First", "a", "1\n");
+    files::makeFolders(host.home() + "/bin");
+    files::writeAtomic(host.home() + "/.profile", "PATH=$HOME/bin:$PATH; export PATH\n");
+    const QByteArray old = "#!/bin/sh\n[ \"$*\" = version ] && exec echo git version 2.20.1\nexec /usr/bin/git \"$@\"\n";
+    files::writeAtomic(host.home() + "/bin/git", old, 0755);
+    add(repository.path());
+    EXPECT_EQ(store->projects.peek().size(), 1);
+    EXPECT_EQ(dialog(), "Git on " + host.target().address() + " is too old for commits");
+}
+
 // The repository that was selected before has nothing to do with it.
 TEST_F(AddingOverSSHTest, IsToldOfTheNewOneAlone) {
     const test::Folder place;

@@ -6,6 +6,7 @@
 #include "platform/files/prefs.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
+#include "platform/text/text.h"
 #include "remote/SSHConnection.h"
 #include "remote/SSHSession.h"
 #include "settings/ProjectSettings.h"
@@ -23,11 +24,13 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr char lastPlace[] = "lastSSHLocation";
+constexpr std::pair oldestGit(2, 25);              // that stages what `git commit` is to take from lists of any length
 
 struct Found {
     QList<Location> repositories;
     std::optional<Location> folder = {};           // that was searched: it is no repository itself
     QString problem = {}, output = {};             // why there are none
+    QString oldGit = {};                           // its version, if it can't make our commits
 };
 
 enum Status { noFolder = 3, noEntry = 4, noCommand = 127, refused = 128 };
@@ -36,8 +39,15 @@ QString nothingAt(const SSHLocation& place) {
     return fill(say("No Git repository at %1.", "%1 没有 Git 仓库。"), place.displayText());
 }
 
+// Of the output "git version 2.20.1"; empty if that is new enough.
+QString oldVersion(const QByteArray& told) {
+    const QString version = decode(told).section(' ', 2, 2).trimmed();
+    const int major = version.section('.', 0, 0).toInt(), minor = version.section('.', 1, 1).toInt();
+    return major > 0 && std::pair(major, minor) < oldestGit ? version : QString();
+}
+
 // Blocks; throws `SSHError`.
-Found look(const SSHLocation& place, int depth) {
+Found lookThere(const SSHLocation& place, int depth) {
     const QString folder = place.shellPath();
     // Outside of a repository the folder tells its own full name, on Windows the one with a drive.
     const QString script = fill("[ -d %1 ] || exit 3; cd -- %1 2>/dev/null || exit 4\n"
@@ -70,6 +80,12 @@ Found look(const SSHLocation& place, int depth) {
         default: break;
     }
     return failed(nothingAt(place));
+}
+
+Found look(const SSHLocation& place, int depth) {
+    Found found = lookThere(place, depth);
+    if (!found.repositories.isEmpty()) found.oldGit = oldVersion(SSHSession::run("git version", place.target).output);
+    return found;
 }
 
 // Blocks. Further down than was searched, and outside of what was found.
@@ -106,6 +122,19 @@ void reportProblem(AppStore& store, const QString& message, const QString& outpu
         request.onAlternate = [&store, command] { store.copyToPasteboard(command); };
     }
     store.presentDialog(std::move(request));
+}
+
+void warnOfOldGit(AppStore& store, const QString& version, const SSHTarget& host) {
+    store.presentDialog({
+        .style = DialogRequest::Style::caution,
+        .symbol = "exclamationmark.triangle",
+        .title = fill(say("Git on %1 is too old for commits", "%1 上的 Git 太旧，无法提交"), host.address()),
+        .message = fill(say("It is version %1. Repositories can be read there; to commit, stage and check out, "
+                            "Qorvel needs Git %2.%3 or later.",
+                            "它的版本是 %1。可以查看那里的仓库；要提交、暂存和检出，Qorvel 需要 Git %2.%3 或更新的版本。"),
+                        version, oldestGit.first, oldestGit.second),
+        .confirmTitle = say("OK", "确定"),
+    });
 }
 
 void addFound(AppStore& store, const SSHLocation& place, const Found& found) {
@@ -181,6 +210,7 @@ void add(AppStore& store, const SSHLocation& place) {
         const bool hasFound = !found->repositories.isEmpty();
         const auto before = store.projects.peek().size();
         if (hasFound) addFound(store, place, *found);
+        if (!found->oldGit.isEmpty()) warnOfOldGit(store, found->oldGit, place.target);
         if (found->repositories.size() == Git::mostRepositories)
             co_return AddingProjects::tellOfLimit(store, int(store.projects.peek().size() - before));
         if (found->folder && co_await background([found = *found, depth] { return hasDeeper(found, depth); }))
