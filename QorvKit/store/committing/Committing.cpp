@@ -174,7 +174,7 @@ bool canBegin(AppStore& store, Project& project) {
     if (project.work->isStill()) return refuse(project.work->pleaseWait());
     // What was typed, staged or resolved a moment ago may be missing in the status: then `carryOut` looks again.
     const bool isUpToDate = !project.work->isChanging() && !project.isRefreshing.peek() && !project.isTicking() &&
-                            !store.viewer->typed->isDirty.peek();
+                            !store.viewer->typed->isDirty.peek() && !store.viewer->typed->isOnItsWay();
     if (const auto problem = operationInTheWay(project); problem && isUpToDate) return refuse(*problem);
     if (const auto problem = missingMessage(project)) {
         refuse(*problem);
