@@ -5,6 +5,7 @@
 #include "model/Following.h"
 #include "model/KeptChoices.h"
 #include "model/ProjectFiles.h"
+#include "model/ProjectTree.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/files/realplaces.h"
@@ -82,8 +83,7 @@ QString Project::branchTitle() const {
 
 QString Project::keySuffix(const QString& folder) const {
     // A linked worktree may lie anywhere; its path says nothing.
-    const QString start = folder + '/';
-    return !*worktreeOf && key.startsWith(start) ? key.sliced(start.size()) : *name;
+    return !*worktreeOf && key.startsWith(folder + '/') ? ProjectTree::pathBelow(folder, key) : *name;
 }
 
 QStringList Project::existingFiles(const QList<FileChange>& changes) const {

@@ -1,5 +1,7 @@
 #include "model/ProjectTree.h"
 
+#include "platform/files/location.h"
+
 #include <QHash>
 
 #include <algorithm>
@@ -113,6 +115,10 @@ QList<int> descendants(int index, const Parents& parents) {
 Level level(int index, const QStringList& keys, const Parents& parents, const QStringList& groups) {
     if (parents[index]) return {.parent = parents[index], .group = {}};
     return {.parent = {}, .group = deepestGroup(keys[index], groups)};
+}
+
+QString pathBelow(const QString& folder, const QString& key) {
+    return Location::fromProjectKey(key).path().mid(Location::fromProjectKey(folder).path().size() + 1);
 }
 
 }  // namespace qorv::ProjectTree

@@ -42,6 +42,8 @@ QList<Line> sidebarLines(const QList<Row>& rows, const QStringList& keys, const 
                          const QSet<QString>& collapsed);
 
 std::optional<int> deepestGroup(const QString& key, const QStringList& groups);
+// Below a folder that it lies in, to be read or searched: the key of a place on a host says "my%20app".
+QString pathBelow(const QString& folder, const QString& key);
 QList<int> ancestors(int index, const Parents& parents);                 // the nearest first
 QList<int> descendants(int index, const Parents& parents);               // in list order
 

@@ -1,5 +1,7 @@
 #include "store/ProjectNames.h"
 
+#include "platform/files/paths.h"
+#include "remote/SSHLocation.h"
 #include "store/AppStore.h"
 
 #include <algorithm>
@@ -47,5 +49,9 @@ QString shownName(const Project& project, const AppStore& store) {
 QString whichProject(const Project& project, const AppStore& store) {
     return namesakes(project, store).isEmpty() ? QString() : shownName(project, store) + "\n\n";
 }
+
+QString groupName(const QString& folder) { return shownPath(Location::fromProjectKey(folder).name()); }
+
+QString groupPlace(const QString& folder) { return shownPath(displayLocation(Location::fromProjectKey(folder))); }
 
 }  // namespace qorv

@@ -14,4 +14,8 @@ class Project;
 QString shownName(const Project&, const AppStore&);
 QString whichProject(const Project&, const AppStore&);       // a paragraph for questions; empty where its name is the only one
 
+// A group is known by the key of its folder, which says "my%20apps" on a host.
+QString groupName(const QString& folder);
+QString groupPlace(const QString& folder);                   // "me@server:/srv/my apps"
+
 }  // namespace qorv

@@ -1,7 +1,6 @@
 #include "store/RemovingProjects.h"
 
 #include "model/Following.h"
-#include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
@@ -113,7 +112,7 @@ void confirmRemoveGroup(AppStore& store, const QString& folder, const QList<Proj
         .symbol = "folder",
         .title = fill(items.size() == 1 ? say("Remove “%1” and its project from Qorvel?", "从 Qorvel 中移除“%1”及其中的项目？")
                                         : say("Remove “%1” and its %2 projects from Qorvel?", "从 Qorvel 中移除“%1”及其中的 %2 个项目？"),
-                      shownPath(lastName(folder)), items.size()),
+                      groupName(folder), items.size()),
         .message = say("Only the list changes: the folders and their files stay as they are.",
                        "只是从列表中移除：文件夹和其中的文件都不会改动。"),
         .items = items.first(qMin(mostShown, items.size())),

@@ -5,7 +5,6 @@
 
 #include "model/Following.h"
 #include "model/ProjectTree.h"
-#include "platform/files/paths.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
 #include "store/Groups.h"
@@ -102,11 +101,12 @@ QSet<int> projectIndices(const AppStore& store, const QString& query) {
         // A repository is found by the folders in its path, but not by those that it shares with the one above it: all others
         // below that have them, too.
         if (parents[i]) {
-            const QString above = store.projects->at(*parents[i])->key + '/';
-            if (!project.worktreeOf && project.key.startsWith(above)) texts.append(foldForSearch(project.key.mid(above.size())));
+            const QString& above = store.projects->at(*parents[i])->key;
+            if (!project.worktreeOf && project.key.startsWith(above + '/'))
+                texts.append(foldForSearch(ProjectTree::pathBelow(above, project.key)));
         } else if (auto group = ProjectTree::deepestGroup(project.key, store.projectGroups)) {
             const QString& folder = store.projectGroups->at(*group);
-            texts.append({foldForSearch(project.key.mid(folder.size() + 1)), foldForSearch(lastName(folder))});
+            texts.append({foldForSearch(ProjectTree::pathBelow(folder, project.key)), foldForSearch(groupName(folder))});
         }
         auto isFound = [&](const QString& term) {
             return std::ranges::any_of(texts, [&](const QString& text) { return text.contains(term); });

@@ -1,4 +1,5 @@
 #include "model/Following.h"
+#include "store/ProjectNames.h"
 #include "store/SidebarTree.h"
 #include "store/Viewing.h"
 #include "store/store_fixture.h"
@@ -105,8 +106,10 @@ TEST_F(Sidebar, LetsWorktreesSleepWhileNobodySeesThem) {
 }
 
 TEST_F(Sidebar, FindsProjectsByNameAndPlace) {
-    addAll({"/src/app", "/src/app/tests", "/src/app/plugins/apptests", "/code/group/api", "/elsewhere/Café"});
-    store->projectGroups.set({"/code/group"});
+    const QString there = "ssh://far/%E9%A1%B9%E7%9B%AE";      // 项目
+    addAll({"/src/app", "/src/app/tests", "/src/app/plugins/apptests", "/code/group/api", "/elsewhere/Café",
+            there + "/my%20page"});
+    store->projectGroups.set({"/code/group", there});
     at(4).worktreeOf.set(id(0));
     struct Case {
         QString query;
@@ -117,6 +120,8 @@ TEST_F(Sidebar, FindsProjectsByNameAndPlace) {
              {" GROUP api ", {"/code/group/api"}},
              {"cafe", {"/elsewhere/Café"}},
              {"elsewhere", {}},
+             {"项目 far my page", {there + "/my%20page"}},
+             {"20", {}},
              {"src", {}},
              {" \t", keys()},
          }) {
@@ -127,6 +132,8 @@ TEST_F(Sidebar, FindsProjectsByNameAndPlace) {
         sorted.sort();
         EXPECT_EQ(found, sorted) << query.toStdString();
     }
+    EXPECT_EQ(at(5).keySuffix(there), "my page");
+    EXPECT_EQ(groupName(there) + ' ' + groupPlace(there), "项目 far:/项目");
     store->collapsedProjects.set({"/src/app"});
     QStringList rows;
     for (const auto& row : SidebarTree::sidebarRows(*store, {2, 77})) rows.append(at(row.index).key);

@@ -3,12 +3,12 @@
 #include "git/Git.h"
 #include "git/remotes/RemoteEdits.h"
 #include "git/remotes/Remotes.h"
-#include "platform/files/paths.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/GoneOn.h"
 #include "store/Groups.h"
+#include "store/ProjectNames.h"
 #include "store/sync/Activity.h"
 #include "store/sync/WayBack.h"
 
@@ -255,7 +255,7 @@ DialogRequest listOf(AppStore& store, const QList<Place>& places, const Scope& s
     request.onItemAction = [=, &store](int item, int action) { act(store, rows[item], action); };
     if (!isOne) {
         request.title =
-            fill(say("Remotes of the repositories in “%1”", "“%1”中各仓库的远程仓库"), lastName(scope.group.value_or(QString())));
+            fill(say("Remotes of the repositories in “%1”", "“%1”中各仓库的远程仓库"), groupName(scope.group.value_or(QString())));
         request.message = say("Where each fetches from and pushes to. A change here can be undone.",
                               "各仓库从哪里获取、推送到哪里。这里的修改都可以用“撤销”恢复。");
         return request;

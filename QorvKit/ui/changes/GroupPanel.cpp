@@ -1,11 +1,11 @@
 #include "ui/changes/GroupPanel.h"
 
-#include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "settings/ChangesSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AppStore.h"
 #include "store/CommandKeys.h"
+#include "store/ProjectNames.h"
 #include "store/Regions.h"
 #include "store/groups/GroupChanges.h"
 #include "store/groups/GroupList.h"
@@ -74,8 +74,8 @@ View GroupPanel::buttons(bool all) const {
                   .shortcut = CommandKeys::shortcutLabel(*store, "view.changes"),
                   .isSelected = true,
                   .action = [this] { store->focusList(); }},
-        Text(shownPath(lastName(folder))).font(pt(11.5)).color(chrome().textTertiary).elide(Qt::ElideMiddle)
-            .toolTip(shownPath(folder)),
+        Text(groupName(folder)).font(pt(11.5)).color(chrome().textTertiary).elide(Qt::ElideMiddle)
+            .toolTip(groupPlace(folder)),
         Spacer(),
         all ? View(GroupRollbackButton{}) : nothing,
         CommandButton{.command = "git.refresh"},

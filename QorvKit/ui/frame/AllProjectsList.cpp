@@ -50,7 +50,7 @@ QList<AllProjectsList::Entry> AllProjectsList::entries() const {
     auto entry = [&](const ProjectTree::Line& line) -> Entry {
         if (auto* group = std::get_if<ProjectTree::Group>(&line)) {
             const QString& folder = groups[group->index];
-            return {.id = "group:" + folder, .group = folder, .title = shownPath(lastName(folder)),
+            return {.id = "group:" + folder, .group = folder, .title = groupName(folder),
                     .members = SidebarTree::withNestedProjects(*store, group->members)};
         }
         auto& row = std::get<ProjectTree::Row>(line);

@@ -20,7 +20,7 @@ namespace qorv {
 using namespace view;
 
 QString tabTitle(const TopTab& tab, const AppStore& store) {
-    if (auto* group = std::get_if<TopTab::OfGroup>(&tab.kind)) return shownPath(lastName(group->path));
+    if (auto* group = std::get_if<TopTab::OfGroup>(&tab.kind)) return groupName(group->path);
     auto* project = store.project(std::get<TopTab::OfProject>(tab.kind).id);
     return project ? shownName(*project, store) : QString();
 }
@@ -106,10 +106,10 @@ View ProjectTabItem::closeButton() {
 
 QString ProjectTabItem::toolTipText() const {
     auto* shown = project();
-    QString place = shown ? displayLocation(shown->url) : tab.key;
+    QString place = shown ? shownPath(displayLocation(shown->url)) : groupPlace(tab.key);
     QString contents = shown ? shown->branchTitle() : repositoriesText(tab.projects);
     int changes = changeCount(tab.projects);
-    return shownPath(place) + '\n' + contents + (changes == 0 ? QString() : " · " + changesText(changes));
+    return place + '\n' + contents + (changes == 0 ? QString() : " · " + changesText(changes));
 }
 
 // ---------------------------------------------------------------------------------------------------- Menu

@@ -1,9 +1,9 @@
 #include "ui/sidebar/GroupRow.h"
 
-#include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/Groups.h"
+#include "store/ProjectNames.h"
 #include "store/SidebarTree.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"
@@ -29,12 +29,12 @@ View GroupRow::body() {
         disclosure.padding({.left = -3, .right = -5}),
         ProjectTile(isCollapsed() ? "folder.fill" : "folder", 24, 11),
         VStack({.spacing = 1, .align = Align::Left}, {
-            Text(shownPath(lastName(folder))).font(pt(13), Medium).color(c.textPrimary),
+            Text(groupName(folder)).font(pt(13), Medium).color(c.textPrimary),
             Text(repositoriesText(projects)).font(pt(11)).color(c.textSecondary),
         }).lines(1).expandWidth(Align::Left),
         changes > 0 ? CountBadge(changes, isSelected).toolTip(say("Changes in its repositories", "其中各仓库的改动")) : nothing,
     }, isSelected, hovering, [this] { Groups::openGroup(*store, folder); })
-        .toolTip(shownPath(folder)).contextMenu([this] { return menu(); });
+        .toolTip(groupPlace(folder)).contextMenu([this] { return menu(); });
 }
 
 Menu GroupRow::menu() const {

@@ -28,9 +28,8 @@ Menu groupMenu(const QString& folder, AppStore& store) {
     Menu menu{
         item(say("Show Changes of All Repositories", "查看所有仓库的改动"),
              [](auto& store, auto& folder) { Groups::openGroup(store, folder); }),
-        item(say("Show in File Manager", "在文件管理器中显示"),
-             [](auto& store, auto& folder) { Viewing::revealInFileManager(store, Location::fromProjectKey(folder)); }),
-        item(say("Copy Path", "复制路径"), [](auto& store, auto& folder) { store.copyToPasteboard(folder); }),
+        item(say("Copy Path", "复制路径"),
+             [](auto& store, auto& folder) { store.copyToPasteboard(displayLocation(Location::fromProjectKey(folder))); }),
         item(say("Refresh", "刷新"), [](auto& store, auto& folder) { NestedRepositories::refreshGroup(store, folder); }),
         MenuItem::separator(),
         asideItem(folder, store),
@@ -38,6 +37,10 @@ Menu groupMenu(const QString& folder, AppStore& store) {
         item(say("Remove from Qorvel…", "从 Qorvel 中移除…"), [](auto& store, auto& folder) { Tabs::removeTab(store, folder); }),
     };
     menu.back().destructive = true;
+    if (const auto place = Location::fromProjectKey(folder); !place.isRemote()) {
+        menu.insert(menu.begin() + 1, {.title = say("Show in File Manager", "在文件管理器中显示"),
+                                       .run = [&store, place] { Viewing::revealInFileManager(store, place); }});
+    }
     return menu;
 }
 
