@@ -177,6 +177,9 @@ Task<> finishWriting(QList<std::shared_ptr<AppStore>> stores) {
         const double limit = seconds() + 15;
         while (store->isWriting() && seconds() < limit) co_await sleepFor(50ms);
     }
+    const auto isOnItsWay = [](const auto& store) { return store->viewer->typed->isOnItsWay(); };
+    for (const double limit = seconds() + 1; std::ranges::any_of(stores, isOnItsWay) && seconds() < limit;)
+        co_await sleepFor(20ms);
     const auto isBesideGit = [](const auto& store) { return store->viewer->typed->isBesideGit(); };
     for (const double limit = seconds() + 2; std::ranges::any_of(stores, isBesideGit) && seconds() < limit;)
         co_await sleepFor(50ms);                   // what isn't clear by then is looked for at the next start

@@ -142,7 +142,8 @@ Task<> CommitLog::readOn(std::shared_ptr<LogReader> from, int count) {
 // Reads the log from the start. The shown rows stay until all is there, and for good if nothing has changed.
 Task<> CommitLog::readAnew(std::shared_ptr<LogReader> from, int count) {
     const auto kept = selected.peek() && place(*selected.peek()) ? selected.peek() : std::nullopt;
-    auto [next, itsPlaces] = co_await background([=, repo = repo, shown = commits.peek(), mostRead = std::min(count + page, most)] {
+    auto [next, itsPlaces] = co_await background([=, repo = repo, shown = commits.peek(),
+                                                  mostRead = std::min(count + page, most)] {
         const LogRows all = whollyAnswered(repo, [&] {
             LogRows found = from->readAll(count);
             if (kept && !placesOf(found).of(*kept)) {      // new commits have pushed the selected one out

@@ -78,7 +78,7 @@ void TypedText::meetStashThere(const std::shared_ptr<EditorSession>& text, const
         text->confirmed = text->disk;
         return void(saveUnasked());
     }
-    ++refusals;
+    ++refusals[text->root];
     awaitStashed(before);
     updateDirty();
 }
@@ -105,7 +105,7 @@ void TypedText::sendingFailed(const std::shared_ptr<EditorSession>& text, const 
         if (text == session && viewer.adoptOutsideChange({SideBytes::State::read, outcome.bytes, outcome.bytes.size()}))
             return void(saveUnasked());
     }
-    ++refusals;
+    ++refusals[text->root];
     if (text != session) {
         if (text->isDirty()) keepUnsaved(text, Announce::Yes);
         return;

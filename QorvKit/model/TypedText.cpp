@@ -160,14 +160,25 @@ TextState TypedText::saveWithin(std::chrono::milliseconds patience) {
     return sent.peek().contains(session) ? TextState::onItsWay : TextState::saved;
 }
 
-Task<bool> TypedText::saveAndWait() {
-    for (const double limit = seconds() + longestLoading; viewer.awaitsTyped() && seconds() < limit;) co_await sleepFor(20ms);
+Task<bool> TypedText::saveAndWait(std::optional<Location> repository) {
+    const auto isMeant = [&](const Location& root) { return !repository || root == *repository; };
+    const auto isOnItsWay = [&] {
+        return std::ranges::any_of(*sent, isMeant, [](const auto& text) { return text->root; });
+    };
+    const auto refused = [&] {
+        int count = 0;
+        for (const auto& [root, times] : refusals.asKeyValueRange()) count += isMeant(root) ? times : 0;
+        return count;
+    };
+    for (const double limit = seconds() + longestLoading; viewer.awaitsTyped(repository) && seconds() < limit;)
+        co_await sleepFor(20ms);
     for (const double limit = seconds() + longestHalf;;) {
-        const bool isLast = seconds() > limit;
-        if ((isLast ? save() : saveUnasked()) != TextState::refused) {
-            const int refusedBefore = refusals;
-            co_await until([this] { return !isOnItsWay(); });
-            if (refusals == refusedBefore) co_return true;
+        const bool isLast = seconds() > limit, isOther = session && !isMeant(session->root);
+        const TextState state = isLast ? save() : saveUnasked();
+        if (isOther || state != TextState::refused) {
+            const int refusedBefore = refused();
+            co_await until([&] { return !isOnItsWay(); });
+            if (refused() == refusedBefore) co_return true;
         }
         if (isLast || !meetsHalfAText) co_return false;    // the user has heard why
         co_await sleepFor(50ms);
@@ -266,7 +277,7 @@ void TypedText::awaitDisk(const std::shared_ptr<EditorSession>& text, const std:
         co_await background([write] { write->outcome(); });
         sent.modify([&](auto& all) { all.removeOne(text); });
         if (write == writing) {
-            if (finishWriting({}) == Written::No) ++refusals;
+            if (finishWriting({}) == Written::No) ++refusals[text->root];
             if (session && session->isDirty()) saveSoon();
         } else if (text != session) {              // it was left meanwhile
             const auto& [canBeEncoded, digest, file, unstashed] = write->outcome();

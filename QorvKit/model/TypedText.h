@@ -48,8 +48,9 @@ class TypedText final {
     TextState saveUnasked();                       // nobody has asked: that another program is just writing the file is no news
     void userLeft();                               // for another window or a terminal: what he does there needs the file
     // Waits for a program that is just writing the file, and until hosts have answered: a refused text
-    // would be missing in a commit. False: refused.
-    Task<bool> saveAndWait();
+    // would be missing in a commit. False: refused. With a repository this is about its texts alone, so that nobody there waits
+    // for the host of another.
+    Task<bool> saveAndWait(std::optional<Location> repository = {});
     // Tries the texts that were left again, of one repository or all: its host may be there again, or its disk have room.
     void saveLeft(const std::optional<Location>& root = {});
 
@@ -166,7 +167,7 @@ class TypedText final {
     std::shared_ptr<TextWrite> writing;            // its text, on its way
     Observed<QList<std::shared_ptr<EditorSession>>> sent;      // once for each write that host or disk have not answered
     QList<std::shared_ptr<EditorSession>> besideGit;           // saved while a Git worked in the files, which has not ended yet
-    int refusals = 0;                              // by hosts; grows
+    QHash<Location, int> refusals;                 // by hosts, of texts in each repository; they grow
     bool meetsHalfAText = false;                   // the last save has: another program was just writing the file
     std::optional<QByteArray> beforeStash;         // or has stashed its changes: what it was before them
     std::optional<FileDigest> stashed;             // what may come back while a text is saved in its place, as somebody has asked

@@ -44,7 +44,13 @@ bool ViewerModel::awaitsOther() const {
     return *isLoading && !(*shown && shown->root == request->root && shown->path == request->path);
 }
 
-bool ViewerModel::awaitsTyped() const { return !keysAhead.isEmpty() || !unseen.isEmpty(); }
+bool ViewerModel::awaitsTyped(const std::optional<Location>& repository) const {
+    const auto isMeant = [&](const ViewerModel& one) {
+        return !repository || (one.request.peek() && one.request.peek()->root == *repository);
+    };
+    return (!keysAhead.isEmpty() && isMeant(*this)) ||
+           std::ranges::any_of(unseen, [&](const auto& viewer) { return isMeant(*viewer); });
+}
 
 QList<DiffRequest> ViewerModel::awaitedFiles() const {
     QList<DiffRequest> files;

@@ -90,7 +90,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     // ---- What is typed for a text that is not there yet (ViewerAhead.cpp) ----
 
     bool awaitsOther() const;                      // the text that still shows is of another file than the one asked for
-    bool awaitsTyped() const;                      // keys are kept for the shown file, or for one that was left
+    // Keys are kept for the shown file, or for one that was left; with a repository: in that one.
+    bool awaitsTyped(const std::optional<Location>& repository = {}) const;
     QList<DiffRequest> awaitedFiles() const;       // those for which keys are kept
     void passKeysOn();                             // gives kept keys to the text, as soon as a view can take them
     void takeKeys(KeysAhead& typedBefore);         // keys that were typed for this file before it was asked for

@@ -138,8 +138,10 @@ void AppStore::updateActivity() {
     }
 }
 
+// What a private copy has comes back at the next start: a host that says nothing keeps nobody from quitting.
 bool AppStore::isWriting() const {
-    return isGroupCommitting.peek() || viewer->typed->isOnItsWay() || viewer->awaitsTyped() ||
+    const auto isAtRisk = [](const TypedText::Missing& text) { return text.state == TextState::onItsWay && !text.isSafe; };
+    return isGroupCommitting.peek() || std::ranges::any_of(viewer->typed->missing(), isAtRisk) || viewer->awaitsTyped() ||
            std::ranges::any_of(projects.peek(),
                                [](const auto& project) { return project->work->isChanging() && !project->work->awaitsUser(); });
 }

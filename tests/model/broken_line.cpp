@@ -79,5 +79,24 @@ TEST_F(ViewerOnBrokenLine, LeavesNoDifferenceOfACommitUnread) {
     EXPECT_EQ(text(), "2");
 }
 
+TEST_F(ViewerOnBrokenLine, KeepsNobodyWaitingInOtherRepositories) {
+    repo.commit("First", "file.txt", "1\n");
+    DiffRequest request = change("file.txt");
+    request.root = host.location(repo.path());
+    show(request);
+    host.fallSilent();
+    type("typed ", 0);
+    std::optional<bool> here, there;
+    spawn([&]() -> Task<> { here = co_await viewer->typed->saveAndWait(repo.location()); });
+    spawn([&]() -> Task<> { there = co_await viewer->typed->saveAndWait(request.root); });
+    EXPECT_TRUE(waitFor([&] { return here.has_value(); }));
+    EXPECT_TRUE(*here);
+    EXPECT_FALSE(there);
+    host.speakAgain();
+    EXPECT_TRUE(waitFor([&] { return there.has_value(); }));
+    EXPECT_TRUE(*there);
+    EXPECT_EQ(repo.read("file.txt"), "typed 1\n");
+}
+
 }  // namespace
 }  // namespace qorv

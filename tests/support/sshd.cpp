@@ -5,8 +5,6 @@
 
 #include <QMultiHash>
 
-#include <csignal>
-
 namespace qorv::test {
 
 namespace {
@@ -56,7 +54,7 @@ process::Spawn Host::prepare(const HostOptions& options, const QString& port) co
 
 // Each connection has a server of its own below the one that listens. Where logins need no root, and in later versions, that
 // one has another below it, which holds the line.
-void Host::cutConnections() const {
+void Host::signalConnections(int signal) const {
     QMultiHash<pid_t, pid_t> servers;              // by parent
     const auto processes = files::list("/proc").value();
     for (const files::Entry& entry : processes) {
@@ -68,7 +66,7 @@ void Host::cutConnections() const {
     }
     QList<pid_t> found = servers.values(place.read("pid").trimmed().toInt());
     for (qsizetype i = 0; i < found.size(); i++) found += servers.values(found[i]);
-    for (const pid_t process : found) kill(process, SIGKILL);
+    for (const pid_t process : found) kill(process, signal);
 }
 
 void Host::acceptLogins() const { place.write("authorized", place.read("client.pub")); }

@@ -5,6 +5,8 @@
 #include "support/folder.h"
 #include "support/server.h"
 
+#include <csignal>
+
 namespace qorv::test {
 
 struct HostOptions {
@@ -36,12 +38,15 @@ class Host {
     QString settings() const { return place.path("ssh_config"); }        // for an `ssh` that the test starts
 
     QString home() const { return place.path("home"); }
-    void cutConnections() const;                   // as if somebody had pulled the plug
+    void cutConnections() const { signalConnections(SIGKILL); }          // as if somebody had pulled the plug
+    void fallSilent() const { signalConnections(SIGSTOP); }              // on the open connections
+    void speakAgain() const { signalConnections(SIGCONT); }
     void acceptLogins() const;                     // as at first
     void refuseLogins() const;                     // as if the client had a wrong key
     void changeHostKey() const;                    // in the eyes of the client
 
    private:
+    void signalConnections(int signal) const;
     process::Spawn prepare(const HostOptions& options, const QString& port) const;
 
     Folder place;

@@ -82,6 +82,8 @@ Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString mess
     });
     std::optional<Error> problem;
     try {
+        if (!co_await store.viewer->typed->saveAndWait(project->url))
+            throw Error{say("What was typed there is not saved yet.", "在那里输入的内容还没有保存。")};
         if (project->isTicking() || whatPreventsCommit(*project) || nothingToCommit(*project))
             co_await Committing::listed(*project);
         const QSet<QString> unseen = co_await Committing::listTyped(store, project);
@@ -217,7 +219,6 @@ void commit(AppStore& store) {
     const ErrandScope part(Errand::current().about({*folder, say("Committing…", "正在提交…")}));
     spawn(store.shared_from_this(), [&store, folder = *folder, message, members]() -> Task<> {
         const auto ended = guard(store.shared_from_this(), [&store] { store.isGroupCommitting.set(false); });
-        if (!co_await store.viewer->typed->saveAndWait()) co_return;
         const auto outcome = std::make_shared<Outcome>(members);
         const auto left = std::make_shared<QList<Members>>(families(members));
         std::vector<Task<>> turns;

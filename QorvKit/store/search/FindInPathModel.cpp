@@ -154,16 +154,13 @@ FindInPathModel::Projects FindInPathModel::searchedProjects() const {
 }
 
 Task<> FindInPathModel::searchIn(Projects projects, QString text, GrepOptions options) {
-    if (const auto kept = store.lock(); kept && !isViewerSaved) {
-        co_await kept->viewer->typed->saveAndWait();
-        isViewerSaved = true;
-    }
     QMap<QString, Projects> machines;              // a host may not answer for a long time: nobody waits for it
     for (const auto& project : projects)
         machines[project->url.isRemote() ? project->url.sshTarget()->address() : QString()].append(project);
     std::vector<Task<>> searches;
     for (const auto& some : machines) searches.push_back(searchOnMachine(some, text, options));
     co_await together(std::move(searches));
+    isViewerSaved = true;
     tell();
     const bool foundAny = !hits.peek().isEmpty();
     isSearching.set(false);
@@ -176,6 +173,7 @@ Task<> FindInPathModel::searchIn(Projects projects, QString text, GrepOptions op
 
 Task<> FindInPathModel::searchOnMachine(Projects projects, QString text, GrepOptions options) {
     for (const auto& project : projects) {
+        if (const auto kept = store.lock(); kept && !isViewerSaved) co_await kept->viewer->typed->saveAndWait(project->url);
         tell();
         const int left = int(mostHits - hits.peek().size());
         if (left <= 0) break;
