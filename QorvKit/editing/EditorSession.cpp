@@ -24,12 +24,6 @@ TextPosition inRows(LinePosition position) { return {position.line, position.col
 
 EditorSession::Selection caretAt(TextPosition position) { return {position, position}; }
 
-QStringList withChanges(QStringList lines, const QList<TheirChange>& changes) {
-    for (const TheirChange& change : changes | std::views::reverse)
-        splice(lines, change.lines.start, change.lines.removed, change.text);
-    return lines;
-}
-
 // Where their version mixes endings, each line has the one it has there, and those that only stand here end as most do.
 std::optional<QList<bool>> endingsOf(const QStringList& lines, const EditableText& theirs) {
     if (!theirs.crlf) return {};
@@ -366,7 +360,7 @@ std::optional<EditorSession::Joined> EditorSession::join(const EditableText& tex
     }
     for (const TheirChange& change : *changes | std::views::reverse) {
         if (change.kind == TheirChange::Kind::Contested) continue;
-        sinkChange(carryOut(change), undoStack, redoStack);
+        sinkChange(carryOut(change), undoStack, redoStack, selection);
     }
     if (!contested.isEmpty()) {
         Group step{.selectionBefore = selection.value_or(Selection()), .author = Group::Author::Elsewhere, .hidesUnsaved = true};

@@ -147,7 +147,8 @@ EditorSession::Selection keptSelection(const EditorSession::Selection& selection
     return {kept(selection.anchor), kept(selection.head)};
 }
 
-void sinkChange(const PlacedChange& latest, QList<Group>& undo, QList<Group>& redo) {
+void sinkChange(const PlacedChange& latest, QList<Group>& undo, QList<Group>& redo,
+                const std::optional<EditorSession::Selection>& selection) {
     passRedo(redo, latest);
     PlacedChange theirs = latest;
     for (qsizetype last = undo.size() - 1; last >= 0; --last) {
@@ -163,9 +164,15 @@ void sinkChange(const PlacedChange& latest, QList<Group>& undo, QList<Group>& re
             step.selectionAfter = keptSelection(step.selectionAfter, theirs);
         } else {
             const TextPosition start{theirs.change.lines.start, 0};
-            const EditorSession::Selection caret{start, start};
-            undo.insert(last + 1, {.changes = {theirs.made}, .selectionBefore = caret, .selectionAfter = caret,
-                                   .author = Author::Elsewhere});
+            const bool isLatest = last + 1 == undo.size();
+            const EditorSession::Selection atStart{start, start};
+            const auto after = isLatest ? selection.value_or(atStart) : undo[last + 1].selectionBefore;
+            const auto before = [&made = theirs.made](TextPosition at) {
+                if (at < made.from) return at;
+                return at < made.insertedEnd ? made.removedEnd : moved(at, made.insertedEnd, made.removedEnd);
+            };
+            undo.insert(last + 1, {.changes = {theirs.made}, .selectionBefore = {before(after.anchor), before(after.head)},
+                                   .selectionAfter = after, .author = Author::Elsewhere});
         }
         return;
     }

@@ -22,7 +22,9 @@ struct PlacedChange {
 EditorSession::Selection keptSelection(const EditorSession::Selection&, const PlacedChange&);
 
 // Moves another program's change, the latest of the text, down the list of undo as if it had been made earlier. It stops above
-// the first step that has changed the same place. Steps that could be done again there are dropped.
-void sinkChange(const PlacedChange&, QList<EditorSession::Group>& undo, QList<EditorSession::Group>& redo);
+// the first step that has changed the same place. Steps that could be done again there are dropped. `selection`: the text's, to
+// which undo comes back.
+void sinkChange(const PlacedChange&, QList<EditorSession::Group>& undo, QList<EditorSession::Group>& redo,
+                const std::optional<EditorSession::Selection>& selection = {});
 
 }  // namespace qorv

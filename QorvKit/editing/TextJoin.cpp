@@ -129,6 +129,48 @@ Meeting meeting(const QString& before, const WordChange& ours, const WordChange&
     return isOfWord(first.back()) && isOfWord(second.front()) ? Meeting::Words : Meeting::None;
 }
 
+// Words and signs, each with the blanks in front of it.
+struct Pieces {
+    std::vector<qsizetype> starts;                 // the end of the text is the last one
+    std::vector<quint64> values;
+
+    explicit Pieces(QStringView text) {
+        const Words words(text);
+        for (size_t i = 0; i < words.values.size(); ++i) {
+            const qsizetype start = words.starts[i];
+            const bool isBehindBlanks = start > 0 && text[start - 1].isSpace();
+            if (!isBehindBlanks) starts.push_back(start);
+        }
+        starts.push_back(text.size());
+        for (size_t i = 0; i + 1 < starts.size(); ++i) values.push_back(qHash(text.sliced(starts[i], starts[i + 1] - starts[i])));
+    }
+};
+
+// Both have added something at one place. What of theirs is missing in ours, since they may have read an earlier save of it: that
+// is to be there once. None: they have no word in common.
+std::optional<QList<WordChange>> missingIn(const QString& ours, const QString& theirs) {
+    constexpr int mostPieces = 1000;
+    const Pieces own(ours), other(theirs);
+    const auto common = commonElements(own.values, other.values, mostPieces);
+    if (!common) return {};
+    QList<WordChange> all;
+    bool isSimilar = false;
+    for (size_t left = 0, right = 0;; ++left, ++right) {
+        const qsizetype start = own.starts[left], otherStart = other.starts[right];
+        while (left < common->left.size() && !common->left[left]) ++left;
+        while (right < common->right.size() && !common->right[right]) ++right;
+        const QStringView here = QStringView(ours).sliced(start, own.starts[left] - start);
+        const QStringView there = QStringView(theirs).sliced(otherStart, other.starts[right] - otherStart);
+        const bool hasGrown = here.startsWith(there);          // a word that was half typed then
+        if (!there.isEmpty() && !hasGrown) all.append({start, 0, there.toString()});
+        isSimilar = isSimilar || (hasGrown && std::ranges::any_of(there, isOfWord));
+        if (left == common->left.size()) break;
+        const QStringView piece = QStringView(ours).sliced(own.starts[left], own.starts[left + 1] - own.starts[left]);
+        isSimilar = isSimilar || std::ranges::any_of(piece, isOfWord);
+    }
+    return isSimilar ? std::optional(all) : std::nullopt;
+}
+
 // Where theirs goes into our text. What goes on with a line stays in front of the lines that come behind it.
 QList<WordChange> besideOurs(const QString& before, const QList<WordChange>& ours, const QList<WordChange>& theirs) {
     const auto restOfLine = [](const QString& text) { return text.contains(u'\n') ? text.indexOf(u'\n') : text.size(); };
@@ -141,7 +183,12 @@ QList<WordChange> besideOurs(const QString& before, const QList<WordChange>& our
         };
         for (; own != ours.end() && isInFront(*own); ++own) growth += own->text.size() - own->length;
         const bool isLineEnd = at == before.size() || before[at] == u'\n', isLineStart = at == 0 || before[at - 1] == u'\n';
-        if (length > 0 || own == ours.end() || own->at != at || !own->isAddition() || !isLineEnd) {
+        const bool meet = length == 0 && own != ours.end() && own->at == at && own->isAddition();
+        if (const auto missing = meet ? missingIn(own->text, text) : std::nullopt) {
+            for (const WordChange& change : *missing) all.append({at + growth + change.at, 0, change.text});
+            continue;
+        }
+        if (!meet || !isLineEnd) {
             all.append({at + growth, length, text});
             continue;
         }
@@ -173,7 +220,10 @@ QList<TheirChange> changesFor(const QList<WordChange>& changes, QStringList line
 // None: both have changed the same words. `caret`: in our text, if nothing was typed there since.
 std::optional<QList<TheirChange>> withBothChanges(const QStringList& before, const QStringList& ours, const QStringList& theirs,
                                                   int start, std::optional<LinePosition> caret = {}) {
-    if (before.isEmpty()) return QList<TheirChange>{{{start, 0, int(theirs.size())}, {}, theirs}};
+    if (before.isEmpty()) {
+        if (const auto missing = missingIn(ours.join(u'\n'), theirs.join(u'\n'))) return changesFor(*missing, ours, start);
+        return QList<TheirChange>{{{start, 0, int(theirs.size())}, {}, theirs}};
+    }
     if (ours.isEmpty() || theirs.isEmpty()) return {};
     const QString old = before.join(u'\n');
     auto own = wordChanges(old, ours.join(u'\n'));
@@ -293,6 +343,38 @@ std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QS
     };
     if (own.isEmpty() || isLong(ours) || isLong(theirs) || !(takesAway(ours, own) || takesAway(theirs, other))) return result;
     return onlyAdds(base, ours) && onlyAdds(base, theirs) ? withBothChanges(base, ours, theirs, 0).value_or(result) : result;
+}
+
+QStringList withChanges(QStringList lines, const QList<TheirChange>& changes) {
+    for (const TheirChange& change : changes | std::views::reverse)
+        splice(lines, change.lines.start, change.lines.removed, change.text);
+    return lines;
+}
+
+std::optional<QByteArray> joinedVersions(const QByteArray& base, const QByteArray& ours, const QByteArray& theirs) {
+    if (ours == base || ours == theirs) return theirs;
+    if (theirs == base) return ours;
+    const auto before = EditableText::decode(base), own = EditableText::decode(ours), other = EditableText::decode(theirs);
+    if (!before || !own || !other || own->crlf || other->crlf) return {};
+    const auto changes = theirChanges(before->lines, own->lines, other->lines, {});
+    const auto isContested = [](const TheirChange& change) { return change.kind == TheirChange::Kind::Contested; };
+    if (!changes || std::ranges::any_of(*changes, isContested)) return {};
+    TextFormat format = own->format;
+    if (before->format.finalNewline != other->format.finalNewline) format.finalNewline = other->format.finalNewline;
+    return EditableText::encode(withChanges(own->lines, *changes), format, {});
+}
+
+bool changeSameLines(const QByteArray& base, const QByteArray& ours, const QByteArray& theirs) {
+    if (ours == base || theirs == base) return false;
+    const QStringList before = EditableText::decodeLines(base);
+    const QStringList own = EditableText::decodeLines(ours), other = EditableText::decodeLines(theirs);
+    const TextVersions here(before, own), there(before, other);
+    if (!here.changes() || !there.changes()) return true;
+    return std::ranges::any_of(*here.changes(), [&](const Hunk& one) {
+        return std::ranges::any_of(*there.changes(), [&](const Hunk& another) {
+            return touches(one.lines(Side::left), another.lines(Side::left));
+        });
+    });
 }
 
 }  // namespace qorv

@@ -28,4 +28,10 @@ struct TheirChange {
 std::optional<QList<TheirChange>> theirChanges(const QStringList& base, const QStringList& ours, const QStringList& theirs,
                                                std::optional<LinePosition> caret);
 
+QStringList withChanges(QStringList lines, const QList<TheirChange>& changes);
+
+// Both versions of a file in one. None: they have changed the same lines in different ways, or are no texts.
+std::optional<QByteArray> joinedVersions(const QByteArray& base, const QByteArray& ours, const QByteArray& theirs);
+bool changeSameLines(const QByteArray& base, const QByteArray& ours, const QByteArray& theirs);
+
 }  // namespace qorv

@@ -1,0 +1,183 @@
+#include "model/Meet.h"
+
+#include "editing/TextJoin.h"
+
+#include <algorithm>
+#include <ranges>
+#include <utility>
+
+namespace qorv {
+
+namespace {
+
+constexpr qint64 young = 5'000'000'000;            // nanoseconds that a formatter may take between reading and writing
+constexpr int mostSaves = 8, mostTries = 20;
+
+enum class Writer { Here, Git, Others };
+
+// A version as it would be without one of our saves. None: what was typed later belongs to the same words.
+std::optional<QByteArray> without(const Save& save, const QByteArray& version) {
+    return version == save.after ? save.before : joinedVersions(save.after, version, save.before);
+}
+
+class Meeting {
+   public:
+    Meeting(const Encounter& text, const FileRecord& file, Surroundings& around)
+        : text(text), around(around), known(text.known), isQuiet(!file.isInDoubt() || !around.isGitAtWork()) {
+        met.file = file;
+    }
+
+    Met carryOut() {
+        for (int tries = 0; tries < mostTries; ++tries) {
+            const auto found = around.open(text, isToBeWritten);
+            if (knowsAllStashes() && isSettled(found)) break;
+        }
+        around.letGo();
+        return met;
+    }
+
+   private:
+    FileRecord& file() { return met.file; }
+
+    // What comes after this look takes the file away from under its descriptor, so that a write harms nobody.
+    bool knowsAllStashes() {
+        const QStringList all = around.youngStashes();
+        file().stashes.removeIf([&](const StashedChange& change) { return !all.contains(change.stash); });
+        if (!all.contains(file().overruled)) file().overruled.clear();
+        const auto isKnown = [&](const QString& stash) {
+            return std::ranges::find(file().stashes, stash, &StashedChange::stash) != file().stashes.end();
+        };
+        if (std::ranges::all_of(all, isKnown)) return true;
+        around.letGo();
+        for (const QString& stash : all)
+            if (!isKnown(stash)) file().stashes.append(around.lookInto(stash));
+        std::ranges::sort(file().stashes, {}, [&](const StashedChange& change) { return all.indexOf(change.stash); });
+        return false;
+    }
+
+    const StashedChange* aside(const std::optional<QByteArray>& found) {
+        const auto isAway = [&](const StashedChange& change) { return change.isOne() && change.stashed != found; };
+        const auto it = std::ranges::find_if(file().stashes, isAway);
+        return it == file().stashes.end() || it->stash == file().overruled ? nullptr : &*it;
+    }
+
+    // False: begin anew.
+    bool isSettled(const Surroundings::Found& found) {
+        using State = Surroundings::Found::State;
+        if (found.state == State::Gone) return end(aside({}) ? Met::State::Aside : Met::State::Gone);
+        if (found.state == State::Unclear) return end(Met::State::Unclear);
+        if (found.state == State::Refused) return met.problem = found.problem, end(Met::State::Refused);
+        if (found.bytes != known && around.isGitAtWork()) return end(Met::State::Unclear);
+        if (!around.isStillThere()) return false;
+        if (around.isOther())
+            if (const auto last = around.lastOfFormer()) take(last->bytes, last->time, Writer::Others);
+        if (const auto* change = aside(found.bytes)) return waitFor(*change, found);
+        if (found.bytes != known) return takeIn(found);
+        around.remember();
+        forgetOldSaves();
+        return text.text && met.theirs.isEmpty() ? write(*text.text, found.bytes) : end(Met::State::Together);
+    }
+
+    bool end(Met::State state) {
+        met.state = state;
+        return true;
+    }
+
+    // The text goes on from what the file will hold when the changes are back. Written now, it would keep them from that.
+    bool waitFor(const StashedChange& change, const Surroundings::Found& found) {
+        const QByteArray& stashed = *change.stashed;
+        const QByteArray whole = found.bytes == change.before ? stashed
+                                 : change.before ? joinedVersions(*change.before, stashed, found.bytes).value_or(stashed)
+                                                 : stashed;
+        if (text.isAsked && known == whole) {
+            if (!write(text.text.value_or(known), found.bytes)) return false;
+            file().overruled = change.stash;
+            return true;
+        }
+        const bool isFollowed = file().followed == change.stash;
+        if (!isFollowed) take(whole, found.time, Writer::Others);
+        if (!text.isAsked && (isFollowed || !(text.isGoingOn || text.text))) {
+            file().followed = change.stash;
+            take(found.bytes, found.time, Writer::Git);
+        }
+        return end(Met::State::Aside);
+    }
+
+    bool takeIn(const Surroundings::Found& found) {
+        const bool isOther = around.isOther();
+        const bool isOurs = !isOther && !file().saves.isEmpty() && file().saves.last().after == found.bytes;
+        around.letGo();
+        const Writer writer = isOurs ? Writer::Here : isOther && around.isInIndex(found.bytes) ? Writer::Git : Writer::Others;
+        if (!around.isStillThere()) return false;
+        take(found.bytes, found.time, writer);
+        around.remember();
+        return end(Met::State::Together);
+    }
+
+    void take(const QByteArray& version, qint64 time, Writer writer) {
+        if (version == known) return;
+        met.theirs.append({readBy(writer, version, time), version});
+        known = version;
+    }
+
+    // What the writer of a version had read. Our latest saves may have come too late for him: the one whose lines he has left
+    // alone was in time.
+    QByteArray readBy(Writer writer, const QByteArray& version, qint64 time) const {
+        if (writer == Writer::Here) return known;
+        QByteArrayList ours{known};
+        QByteArray withoutAll = known;             // from this save on
+        for (const Save& save : met.file.saves | std::views::reverse) {
+            const bool mayBeUnread = save.isInDoubt || (writer == Writer::Others && time - save.time < young);
+            withoutAll = without(save, withoutAll).value_or(withoutAll);
+            if (mayBeUnread) ours.append(without(save, ours.last()).value_or(withoutAll));
+        }
+        const auto isRead = [&](const QByteArray& one) {
+            return !changeSameLines(one, version, ours.first()) && !changeSameLines(one, version, ours.last());
+        };
+        const auto read = std::ranges::find_if(ours, isRead);
+        return read == ours.end() ? ours.last() : *read;
+    }
+
+    bool write(const QByteArray& now, const QByteArray& found) {
+        if (now == found) return end(Met::State::Together);
+        if (!std::exchange(isToBeWritten, true)) return false;
+        if (const auto problem = around.write(now)) {
+            met.problem = *problem;
+            return end(Met::State::Refused);
+        }
+        const bool isBesideGit = around.isGitAtWork();         // first: a whole reset may go by between the two questions
+        remember({found, now, around.now(), isBesideGit || !around.isStillThere()});
+        met.isWritten = true;
+        return end(Met::State::Together);
+    }
+
+    void remember(const Save& save) {
+        auto& saves = file().saves;
+        saves.append(save);
+        if (saves.size() <= mostSaves) return;
+        const Save oldest = saves.takeFirst();
+        saves.first().before = oldest.before;
+        saves.first().isInDoubt |= oldest.isInDoubt;
+    }
+
+    void forgetOldSaves() {
+        if (isQuiet)
+            for (Save& save : file().saves) save.isInDoubt = false;
+        file().saves.removeIf([&](const Save& save) { return !save.isInDoubt && around.now() - save.time > young; });
+    }
+
+    const Encounter& text;
+    Surroundings& around;
+    QByteArray known;                              // by now
+    const bool isQuiet;
+    bool isToBeWritten = false;
+    Met met;
+};
+
+}  // namespace
+
+bool FileRecord::isInDoubt() const { return std::ranges::any_of(saves, &Save::isInDoubt); }
+
+Met meet(const Encounter& text, const FileRecord& file, Surroundings& around) { return Meeting(text, file, around).carryOut(); }
+
+}  // namespace qorv
