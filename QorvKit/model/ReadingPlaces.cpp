@@ -21,6 +21,8 @@ auto find(const Location& root, const QString& path) {
 
 }  // namespace
 
+size_t fingerprint(const QStringList& lines) { return qHashRange(lines.begin(), lines.end()); }
+
 void keepReadingPlace(const Location& root, const QString& path, const ReadingPlace& place) {
     if (const auto known = find(root, path); known != kept.end()) kept.erase(known);
     if (kept.size() == mostFiles) kept.removeFirst();
@@ -30,6 +32,10 @@ void keepReadingPlace(const Location& root, const QString& path, const ReadingPl
 std::optional<ReadingPlace> readingPlace(const Location& root, const QString& path) {
     const auto known = find(root, path);
     return known == kept.end() ? std::nullopt : std::optional(known->place);
+}
+
+void forgetTypedPlace(const Location& root, const QString& path) {
+    if (const auto known = find(root, path); known != kept.end()) known->place.typed.reset();
 }
 
 }  // namespace qorv

@@ -93,8 +93,9 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LinePosition> p
     const bool keepsText = !isLoading && isEdited(next.root, next.path);
     // The conflict is settled, and the file no longer differs.
     const bool isSettled = *request && request->showsConflict() && isFile(next);
-    // Everything typed was undone, so the file no longer differs from the last commit.
-    const bool isAsBefore = keepsText && isFile(next) && !isFile(**request) && editsMatchBase();
+    // Everything typed was undone, so the file no longer differs from the last commit. Whoever is still in it may be about to type
+    // something else.
+    const bool isAsBefore = keepsText && isFile(next) && !isFile(**request) && editsMatchBase() && !isBeingEdited();
     if (isAsBefore) return open(next, place, true);
     const bool comesIntoConflict = keepsText && next.showsConflict() && isFile(**request) && !editor->isDirty();
     if (!keepsText || isSettled || comesIntoConflict) return open(next, place, keepPosition && !comesIntoConflict);
@@ -381,7 +382,10 @@ void ViewerModel::land() {
     CodeCanvasView& canvas = *container->canvas;
     const bool onLast = std::exchange(landOnLastHunk, false), returns = std::exchange(returnsToPlace, false);
     const bool isComparison = isTextDiff() && hunkCount > 0;
-    const auto place = returns || !isComparison ? readingPlace(shown->root, shown->path) : std::nullopt;
+    auto place = readingPlace(shown->root, shown->path);
+    // One's own edits are no news: whoever comes back to them goes on there, unless others have changed the file since.
+    const bool isAsTyped = place && place->typed && document->isText() && place->typed == fingerprint(document->right->lines);
+    if (isComparison && !returns && (!isAsTyped || onLast)) place.reset();
     const bool isBlank = document->isText() && document->right->lineCount() <= 1 && document->right->lines.value(0).isEmpty();
     detachedFromFocus = hasOnlyNewChanges = false;
     if (pendingPlace) {
@@ -391,8 +395,9 @@ void ViewerModel::land() {
         else if (markdown->view && focusInside(markdown->view)) markdown->view->text->placeCaretInLine(place->top.first);
         else if (editor && wantsToEdit) canvas.placeCaret(place->top.first, 0);
         markdown->align(place->top);
-        hasOnlyNewChanges = isComparison && place->changes != document->hunks;
-        if (isComparison && !hasOnlyNewChanges) setFocusedHunk(place->reached);
+        const bool hasSameChanges = place->changes == document->hunks;
+        hasOnlyNewChanges = isComparison && !hasSameChanges && !isAsTyped;
+        if (isComparison && hasSameChanges) setFocusedHunk(place->reached);
         detachedFromFocus = place->hasLookedElsewhere;
     } else if (isComparison) {
         const int hunk = onLast ? hunkCount - 1 : 0;
@@ -413,7 +418,11 @@ void ViewerModel::keepPlace() {
     auto* text = markdown->textAlone();
     const auto top = text ? text->topVisibleLine() : container->canvas->topVisibleLine();
     const auto selection = editor ? editor->selection : std::nullopt;
-    keepReadingPlace(shown->root, shown->path, {top, selection, document->hunks, focusedHunk.peek(), detachedFromFocus});
+    const auto before = readingPlace(shown->root, shown->path);
+    const bool hasTyped = editor && (editor->hasEdits || (before && before->typed));
+    const auto typed = hasTyped ? std::optional(fingerprint(document->right->lines)) : std::nullopt;
+    keepReadingPlace(shown->root, shown->path,
+                     {top, selection, document->hunks, focusedHunk.peek(), detachedFromFocus, typed});
 }
 
 int ViewerModel::visibleRowCount() const { return int(container->height() / container->canvas->codeFont.lineHeight); }
