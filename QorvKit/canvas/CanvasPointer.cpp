@@ -384,6 +384,7 @@ bool CodeCanvasView::readingKey(const InputEvent& event) {
             break;
         default: return false;
     }
+    if (container->onUserScroll) container->onUserScroll();
     return true;
 }
 

@@ -22,6 +22,7 @@ double CodeCanvasView::heldInThumb(double y) {
 
 void CodeCanvasView::scrollFromRuler(double y) {
     if (!container) return;
+    if (container->onUserScroll) container->onUserScroll();
     container->scrollToY(y / std::max(rulerScale(), 0.0001) * codeFont.lineHeight - height() / 2.0, false);
 }
 

@@ -3,6 +3,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/MarkdownPanes.h"
+#include "model/ReadingPlaces.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/text/language.h"
@@ -27,24 +28,35 @@ void ViewerModel::stepDifference(int direction) {
     }
 }
 
-// The next change, counted from the focused one. If the user has scrolled away from that, counted from what is in sight.
+// The next change, counted from the one that was reached. Once that is out of sight, however that came, counted from what is in
+// sight, where no change is passed over.
 std::optional<int> ViewerModel::nextChange(int direction) const {
     if (!container || !*document || !document->isText() || document->hunks.isEmpty()) return {};
     const int count = int(document->hunks.size());
     if (hasOnlyNewChanges) return direction > 0 ? 0 : count - 1;
-    const auto rowOf = [&](int hunk) { return container->canvas->hunkRows.value(hunk); };
-    if (*focusedHunk && (!detachedFromFocus || container->isRowVisible(rowOf(**focusedHunk), 0, 1))) {
+    const CodeCanvasView& canvas = *container->canvas;
+    auto* text = markdown->textAlone();
+    const auto rowOf = [&](int hunk) { return canvas.hunkRows.value(hunk); };
+    const auto isInSight = [&](int hunk) {
+        if (!text) return container->isRowVisible(rowOf(hunk), 0, 1);
+        const QRectF start = text->frameOf({std::min(document->hunks[hunk].rightStart, document->right->lineCount() - 1), 0});
+        return start.top() >= 0 && start.bottom() <= text->height();
+    };
+    // The view may still be gliding there when the next key comes.
+    const bool hasStayed = !detachedFromFocus && placeLookedAt().line == std::min(focusedLine, document->right->lineCount() - 1);
+    if (*focusedHunk && (hasStayed || isInSight(**focusedHunk))) {
         const int next = **focusedHunk + direction;
         return next >= 0 && next < count ? std::optional(next) : std::nullopt;
     }
-    const int top = topRow();
+    const int top = text ? canvas.rowOfLine(text->topVisibleLine().first, Side::right) : topRow();
     if (direction > 0) {
         for (int hunk = 0; hunk < count; ++hunk) {
-            if (rowOf(hunk) > top) return hunk;
+            const bool isLeft = hunk == focusedHunk.peek() && rowOf(hunk) == top;          // its first row is half cut off
+            if (rowOf(hunk) >= top && !isLeft) return hunk;
         }
     } else {
         for (int hunk = count - 1; hunk >= 0; --hunk) {
-            if (rowOf(hunk) < top + visibleRowCount() / 4) return hunk;
+            if (rowOf(hunk) < top || isInSight(hunk)) return hunk;
         }
     }
     return {};
@@ -143,6 +155,7 @@ bool ViewerModel::stepToNeighbourFile(int direction) {
     landOnLastHunk = direction < 0;                // read when the file has been loaded
     const bool stepped = onStepFile && onStepFile(direction);
     if (!stepped) landOnLastHunk = false;
+    else if (*request) forgetTypedPlace(request->root, request->path);
     return stepped;
 }
 
