@@ -108,11 +108,12 @@ Find::Find(ViewerModel& viewer) : viewer(viewer) {}
 
 void Find::show() {
     if (!*viewer.document || !viewer.document->isText()) return;
-    if (const auto words = viewer.container ? selectedWords(*viewer.container->canvas) : std::nullopt) {
-        query.set(*words);
+    const auto words = viewer.container ? selectedWords(*viewer.container->canvas) : std::nullopt;
+    if (words) query.set(*words);
+    if (words || isForTyping()) {
         const auto [line, column] = viewer.container->canvas->editorLocation();
         lookedAt = SearchMatch{Side::right, line, {column, column}};
-        wordsLookedAt = *words;
+        wordsLookedAt = words.value_or(QString());
     }
     isVisible.set(true);
     focusToken.set(FocusToken::next());
@@ -163,12 +164,19 @@ void Find::showFound(const FoundMatches& found, bool reveal) {
     const auto isAbove = [&, row = hunk < 0 ? top : canvas.hunkRows[hunk]](const SearchMatch& match) {
         return canvas.rowOfLine(match.line, match.side) < row;
     };
-    const auto next = std::find_if(std::ranges::partition_point(matches, isAbove), matches.end(),
-                                   [&](const SearchMatch& match) { return place(match) >= begin; });
-    const int around = matches.isEmpty() ? -1 : 0;
-    showMatches(matches, byLine, next == matches.end() ? around : int(next - matches.begin()));
+    // Whoever edits goes on typing at the match: not in the old text, unless he has stepped there.
+    const auto isMeant = [&, edits = isForTyping()](const SearchMatch& match) {
+        return !edits || match.side == Side::right || match == from;
+    };
+    const auto isNext = [&](const SearchMatch& match) { return place(match) >= begin && isMeant(match); };
+    auto next = std::find_if(std::ranges::partition_point(matches, isAbove), matches.end(), isNext);
+    if (next == matches.end()) next = std::ranges::find_if(matches, isMeant);
+    const int first = matches.isEmpty() ? -1 : 0;
+    showMatches(matches, byLine, next == matches.end() ? first : int(next - matches.begin()));
     if (reveal) revealMatch();
 }
+
+bool Find::isForTyping() const { return viewer.container && viewer.editor && !viewer.editor->isReading; }
 
 // While more letters are typed, the search goes on from the match that it has led to. If it began at the top of the view each
 // time, it would move up with every letter.

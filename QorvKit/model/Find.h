@@ -44,6 +44,7 @@ class Find final {
     void revealMatch();
     void selectMatch();
     bool isInSight(const SearchMatch& match) const;
+    bool isForTyping() const;                      // the user edits the text, and goes on with that
     std::optional<SearchMatch> start() const;      // where a search goes on; none: at what is in sight
 
     ViewerModel& viewer;

@@ -123,6 +123,45 @@ TEST_F(Showing, StepsThroughChangesAndIntoTheNextFile) {
     EXPECT_EQ(viewer->focusedHunk.peek(), 0);
 }
 
+// However it has come out of sight: by keys, bars, or a line that was asked for.
+TEST_F(Showing, GoesOnFromWhatIsInSightOnceTheReachedChangeIsNot) {
+    changeLines("a", {0, 30, 100, 199});
+    show(change("a"));
+    const auto steps = [&](int direction) {
+        viewer->stepDifference(direction);
+        return viewer->focusedHunk.peek();
+    };
+    EXPECT_EQ(steps(1), 1);
+    EXPECT_EQ(steps(1), 2);
+    canvas->placeCaret(0, 0);
+    canvas->revealCaret();
+    EXPECT_EQ(steps(1), 0);
+    canvas->placeCaret(199, 0);
+    canvas->revealCaret();
+    EXPECT_EQ(steps(-1), 3);
+    EXPECT_EQ(steps(-1), 2);
+}
+
+TEST_F(Showing, GoesOnWhereSomebodyHasTyped) {
+    changeLines("a", {5});
+    changeLines("b", {5});
+    const auto comesBack = [&] {
+        show(change("b"));
+        show(change("a"));
+        return std::pair(caretLine(), container->isRowVisible(140, 0, 0));
+    };
+    show(change("a"));
+    viewer->goTo({140, 0});
+    EXPECT_EQ(comesBack(), std::pair(5, false));           // whoever only reads begins with the first change
+    viewer->goTo({140, 0});
+    type("mine ", 140);
+    EXPECT_EQ(comesBack(), std::pair(140, true));
+    EXPECT_EQ(comesBack(), std::pair(140, true));
+    show(change("b"));
+    repo.write("a", "new\n" + repo.read("a"));
+    EXPECT_EQ(comesBack().first, 0);
+}
+
 // As somebody does who opens files by their names.
 TEST_F(Showing, GoesOnFromTheChangeThatWasReached) {
     changeLines("a", {20, 60, 100, 140});
@@ -232,6 +271,27 @@ TEST_F(Showing, FindsTextOnBothSides) {
     EXPECT_TRUE(canvas->matches.isEmpty());
     EXPECT_EQ(canvas->selectedText(), "Foo");              // typing goes on there
     EXPECT_EQ(viewer->find->query.peek(), "foo");
+}
+
+TEST_F(Showing, FindsWhereSomebodyCanTypeOn) {
+    changeLines("a", {20, 60});
+    show(change("a"));
+    const auto search = [&](const char* words) {
+        canvas->clearFocus();
+        viewer->find->query.set({});
+        viewer->find->show();
+        viewer->find->query.set(words);
+        viewer->find->update(true);
+        const SearchMatch found = canvas->matches.value(canvas->currentMatch);
+        viewer->find->close();
+        return std::pair(found.side, found.line);
+    };
+    EXPECT_EQ(search("20"), std::pair(Side::left, 20));
+    viewer->focus();
+    type("!", 19);
+    EXPECT_EQ(search("20"), std::pair(Side::right, 20));
+    canvas->placeCaret(20, 9);
+    EXPECT_EQ(search("2"), std::pair(Side::right, 21)) << "the next one from the caret";
 }
 
 TEST_F(Showing, BringsFindingsIntoViewAndKeepsThemWhileTyping) {
