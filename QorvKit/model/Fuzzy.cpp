@@ -63,10 +63,14 @@ quint64 lettersOf(std::string_view bytes) {
 
 struct Found {
     int score;
+    bool isAsTyped;                                // also in its capitals
     qsizetype length, index;
 
     bool operator<(const Found& other) const {
-        return std::tuple(-score, length, index) < std::tuple(-other.score, other.length, other.index);
+        const auto rank = [](const Found& found) {
+            return std::tuple(-found.score, !found.isAsTyped, found.length, found.index);
+        };
+        return rank(*this) < rank(other);
     }
 };
 
@@ -115,8 +119,8 @@ Candidates::Candidates(QStringList list) : texts(std::move(list)) {
 // Compares one candidate after the other with a query, in memory that it keeps.
 class Matcher {
    public:
-    Matcher(const Candidates& all, std::string_view query)
-        : all(all), query(query), letters(lettersOf(query)), mostScore(50 + 45 * int(query.size() - 1)) {}
+    Matcher(const Candidates& all, std::string_view query, std::string_view typed)
+        : all(all), query(query), typed(typed), letters(lettersOf(query)), mostScore(50 + 45 * int(query.size() - 1)) {}
 
     // Those whose name holds the query, which nothing else can surpass; with `inFolders` those that hold
     // it only with their folders.
@@ -127,7 +131,7 @@ class Matcher {
             if ((text.letters & letters) != letters) continue;
             if (mostScore + bonus(text, !inFolders) < best.worst || holdsQuery(text.name, text.end) == inFolders) continue;
             if (inFolders && !holdsQuery(text.begin, text.end)) continue;
-            best.add({score(text, !inFolders), text.end - text.begin, i});
+            best.add({score(text, !inFolders), isAsTyped(text), text.end - text.begin, i});
         }
     }
 
@@ -163,6 +167,11 @@ class Matcher {
             ++at;
         }
         return true;
+    }
+
+    bool isAsTyped(const auto& text) const {
+        const std::string_view shown(all.shown.data() + text.begin, size_t(text.end - text.begin));
+        return shown.find(typed) != shown.npos;
     }
 
     int score(const auto& text, bool inName) { return bestFrom(inName ? text.name : text.begin, text.end) + bonus(text, inName); }
@@ -212,7 +221,7 @@ class Matcher {
     }
 
     const Candidates& all;
-    const std::string_view query;
+    const std::string_view query, typed;           // in lower case, and as it is
     const quint64 letters;
     const int mostScore;
     std::vector<Step> steps;
@@ -226,7 +235,7 @@ QList<Ranked> Candidates::rank(const QString& query, int limit) const {
     if (typed.empty()) return {};
 
     const auto stretches = inStretches(texts.size(), worthAThread, [&](qsizetype from, qsizetype to) {
-        Matcher matcher(*this, typed);
+        Matcher matcher(*this, typed, shownQuery);
         Best best(limit);
         matcher.search(from, to, false, best);
         best.cut();
@@ -240,7 +249,7 @@ QList<Ranked> Candidates::rank(const QString& query, int limit) const {
         for (const Found& each : found) best.add(each);
     }
     QList<Ranked> ranked;
-    Matcher matcher(*this, typed);
+    Matcher matcher(*this, typed, shownQuery);
     for (const Found& found : best.cut())
         ranked.append({.path = texts.at(found.index), .score = found.score,
                        .positions = matcher.positions(found.index), .index = found.index});

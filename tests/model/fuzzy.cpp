@@ -49,6 +49,8 @@ TEST(Fuzzy, PutsTheBestFirst) {
     EXPECT_EQ(order("main", {"docs/old/main.md", "b/main.md", "main.md", "a/main.md", "m/a/i/n", "man", "main/"}),
               QStringList({"main.md", "b/main.md", "a/main.md", "docs/old/main.md", "main/", "m/a/i/n"}));
     EXPECT_EQ(order("a", {"b", "xa", "a"}, 1), QStringList("a"));
+    EXPECT_EQ(order("Sync.cpp", {"a/sync.cpp", "longer/Sync.cpp"}).first(), "longer/Sync.cpp");
+    EXPECT_EQ(order("sync.cpp", {"a/Sync.cpp", "longer/sync.cpp"}).first(), "longer/sync.cpp");
     EXPECT_EQ(order("a", {"a"}, 0), QStringList());
     EXPECT_EQ(order("  ", {"a b"}), QStringList());
     EXPECT_EQ(order("a", {}), QStringList());
