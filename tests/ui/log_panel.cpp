@@ -178,7 +178,7 @@ TEST_F(Log, SharesTheDetailsBetweenMessageAndFiles) {
         double expected;
     } cases[] = {
         {400, 5, LogDetails::all, {}, 235},    {400, 5, LogDetails::all, 500, 307}, {400, 1, LogDetails::all, 500, 331},
-        {400, 40, LogDetails::all, {}, 200},   {400, 5, LogDetails::all, 10, 36},   {72, 5, LogDetails::message, {}, 36},
+        {400, 40, LogDetails::all, {}, 200},   {400, 5, LogDetails::all, 10, 60},   {72, 5, LogDetails::message, {}, 60},
         {400, 5, LogDetails::message, 50, 342},
     };
     for (const auto& [height, rows, details, chosen, expected] : cases) {
@@ -204,14 +204,30 @@ TEST_F(Log, KeepsItsRowsInsideANarrowPanel) {
     EXPECT_LE(probe.find(repo.git({"rev-parse", "HEAD~1"}).trimmed().left(7)).frame().right(), 170 - 14) << "its margin stays";
 }
 
-TEST_F(Log, MakesNoMessageHigherThanItsText) {
+TEST_F(Log, MakesNoMessageHigherThanItsTextNorOthersLower) {
     Probe probe(panel(), {420, 700});
     ASSERT_TRUE(waitFor([&] { return probe.settle(), probe.has("two.txt") || project->log.details.peek(); }));
     probe.settle();
-    probe.find("Divider", 1).drag({0, 100});
-    const auto height = store->settings.history.logMessageHeight.peek();
-    ASSERT_TRUE(height);
-    EXPECT_LE(*height, 40);
+    auto& chosen = store->settings.history.logMessageHeight;
+    const double y = probe.find("Divider", 1).frame().y();
+    for (const auto& [before, after] : {std::pair(std::optional<double>(), std::optional<double>()), {80, {}}, {400, 400}}) {
+        chosen.set(before);
+        probe.settle();
+        probe.find("Divider", 1).drag({0, 100});
+        EXPECT_EQ(chosen.peek(), after);
+        EXPECT_EQ(probe.find("Divider", 1).frame().y(), y);
+    }
+}
+
+// "Changes on Top", with something to push: six pixels of the message were left.
+TEST_F(Log, LeavesThreeLinesOfAMessageBesideItsFiles) {
+    for (int rows : {1, 2, 30}) {
+        for (double height = 115; height < 300; height += 5) {
+            const MessageRoom room{.height = height, .rows = rows};
+            EXPECT_GE(height - room.filesBeside(500) - 52, 60) << height << ' ' << rows;
+            EXPECT_GE(room.filesBeside(500) + room.filesBeside(20), height < 150 ? 0 : 32) << height;
+        }
+    }
 }
 
 }  // namespace

@@ -31,10 +31,15 @@ namespace qorv {
 using namespace view;
 using LogDetails = Settings::LogDetails;
 
-static double leastMessage() { return len(36); }
+static double leastMessage() { return len(60); }          // three lines, and the faded edge
 static double tabsHeight() { return len(28); }
 
 double MessageRoom::files() const { return (rows < 2 ? 1 : 2) * len(24) + 8; }
+
+double MessageRoom::filesBeside(double message) const {
+    const double around = len(36) + 16, left = height - around - 1 - std::min(message, leastMessage());
+    return left < len(24) + 8 ? 0 : std::min(left, files());
+}
 
 double MessageRoom::most() const { return std::max(leastMessage(), height - len(37) - files()); }
 
@@ -51,13 +56,15 @@ View CommitDetail::body() {
     const MessageRoom room{.height = std::max(height - tabsHeight(), 0.0), .rows = int(rows.size())};
     const auto commit = project->log.selectedCommit();
     DetailTabs tabs{.selection = details, .pick = [this](LogDetails picked) { store->settings.history.logDetails.set(picked); }};
+    const bool showsBoth = commit && details == LogDetails::all;
+    const double filesRoom = showsBoth ? room.filesBeside(wholeMessage) : room.files();
     return VStack({.spacing = 0}, {
         View(tabs).frame({.height = tabsHeight()}),
         commit && details != LogDetails::files
-            ? message(*commit, room.shown(details, settings.history.logMessageHeight))
+            ? message(*commit, room.shown(filesRoom > 0 ? details : LogDetails::message, settings.history.logMessageHeight))
             : nothing,
-        commit && details == LogDetails::all ? divider(room.most()) : nothing,
-        details == LogDetails::message ? Spacer() : files(rows).limits({.minHeight = room.files()}),
+        showsBoth && filesRoom > 0 ? divider(room) : nothing,
+        details == LogDetails::message || filesRoom == 0 ? Spacer() : files(rows).limits({.minHeight = filesRoom}),
     });
 }
 
@@ -107,22 +114,30 @@ View CommitDetail::copyButton(const QString& hash) const {
     }}.toolTip(help);
 }
 
-View CommitDetail::divider(double most) {
+View CommitDetail::divider(const MessageRoom& room) {
     return DividerGrip{
         .axis = ResizeAxis::rows,
         .color = chrome().hairline,
-        .onDrag = [this, most](std::optional<double> down) { resizeMessage(down, most); },
+        .onDrag = [this, room](std::optional<double> down) { resizeMessage(down, room); },
         .onDoubleClick = [this] { store->settings.history.logMessageHeight.set({}); },
     };
 }
 
-// Never higher than its own text, nor over the last files.
-void CommitDetail::resizeMessage(std::optional<double> down, double most) {
+// Never over the last files. Where all of the text is seen, there is no less room for longer ones than before.
+void CommitDetail::resizeMessage(std::optional<double> down, const MessageRoom& room) {
+    auto& chosen = store->settings.history.logMessageHeight;
+    if (!dragStart.peek()) chosenBefore = chosen.peek();
     const auto dragged = draggedLength(dragStart, shownMessage.peek(), down);
     if (!dragged) return;
-    const double highest = std::max(leastMessage(), std::min(most, wholeMessage.peek()));
-    const double wanted = rounded(std::clamp(*dragged, leastMessage(), highest));
-    if (std::abs(wanted - shownMessage.peek()) >= 1) store->settings.history.logMessageHeight.set(wanted);
+    const double whole = wholeMessage.peek(), wanted = rounded(std::clamp(*dragged, leastMessage(), room.most()));
+    if (wanted < whole) {
+        if (std::abs(wanted - shownMessage.peek()) >= 1) chosen.set(wanted);
+        return;
+    }
+    const std::optional<double> before = chosenBefore.peek();
+    const double usual = room.shown(LogDetails::all, {});
+    if (whole > std::max(before.value_or(0), usual)) chosen.set(rounded(whole));
+    else chosen.set(*down > 0 && before < usual ? std::nullopt : before);
 }
 
 // ---------------------------------------------------------------------------------------------------- The files

@@ -13,13 +13,14 @@ namespace qorv {
 class AppStore;
 class Project;
 struct Commit;
+struct MessageRoom;
 
 struct CommitDetail : Component {
     std::shared_ptr<Project> project;
     double height;                                 // that the pane has
     Provided<AppStore> store = {};
     State<double> shownMessage = 0, wholeMessage = 0;      // heights
-    State<std::optional<double>> dragStart = {};
+    State<std::optional<double>> dragStart = {}, chosenBefore = {};
 
     View body();
 
@@ -27,8 +28,8 @@ struct CommitDetail : Component {
     View message(const Commit&, double room);
     View header(const Commit&) const;
     View copyButton(const QString& hash) const;
-    View divider(double most);
-    void resizeMessage(std::optional<double> down, double most);
+    View divider(const MessageRoom& room);
+    void resizeMessage(std::optional<double> down, const MessageRoom& room);
     View files(const QList<ChangeRow>& rows) const;
     View fileList(const QList<ChangeRow>& rows) const;
     bool handleKey(const InputEvent&, const ChangeRow* current) const;
@@ -41,6 +42,7 @@ struct MessageRoom {
     int rows;
 
     double files() const;                          // that one or two rows of them always keep
+    double filesBeside(double message) const;      // the least beside a text so high, for which they give way; 0: none is shown
     double most() const;                           // that the divider can give the message
     double shown(Settings::LogDetails, std::optional<double> chosen) const;
 };
