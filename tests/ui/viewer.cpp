@@ -63,7 +63,7 @@ TEST_F(ViewerViews, HeadersDropTheLeastImportantFirst) {
     }
     EXPECT_THAT(steps, ElementsAre("differences, Unified, Next Difference, Find in File, Close File",
                                    "Unified, Next Difference, Find in File, Close File",
-                                   "Next Difference, Find in File, Close File", "Find in File, Close File", "Close File"));
+                                   "Unified, Find in File, Close File", "Unified, Close File"));
 }
 
 TEST_F(ViewerViews, HeadersNameTheTextBelowThemWhileTheNextOneLoads) {

@@ -147,15 +147,19 @@ View ViewerHeader::buttons(Room room) {
     bool showsText = document && document->isText() && room <= Room::NoLayout;
     bool compares = showsText && !document->isPlainFile;
     bool more = room != Room::CloseOnly;
-    bool showsCode = store->viewer->markdown->mode.get() != MarkdownMode::rendered;
+    const auto mode = store->viewer->markdown->mode.get().value_or(MarkdownMode::source);
+    const bool showsCode = mode != MarkdownMode::rendered;
+    // Beside the rendered text there is only the new one.
+    const bool showsBoth = document && document->isText() && !document->isPlainFile && mode == MarkdownMode::source;
     return HStack({
         CommandButton{.command = "view.closeFile", .size = 11},
         showsText || room == Room::NoSteps ? markdownButtons() : nothing,
         compares ? stepButtons() : nothing,
-        compares && showsCode && room <= Room::NoCounter ? layoutButtons() : nothing,
+        compares && showsCode && room <= Room::NoCounter ? layoutButtons(showsBoth) : nothing,
         compares ? separator() : nothing,
-        showsText && showsCode ? textButtons(document->isPlainFile) : nothing,
+        showsText && showsCode ? textButtons(document->isPlainFile, showsBoth) : nothing,
         more && document && document->isText() ? findButton() : nothing,
+        showsBoth && room > Room::NoCounter ? unifiedButton() : nothing,
         more ? separator() : nothing,
     }).rigid();
 }
@@ -192,14 +196,26 @@ View ViewerHeader::stepButtons() {
     });
 }
 
-View ViewerHeader::layoutButtons() {
+// The last to go: side by side a narrow viewer shows but a few letters of each line.
+View ViewerHeader::unifiedButton() {
+    return IconButton{
+        .symbol = "rectangle.grid.1x2",
+        .help = CommandKeys::titleWithShortcut(*store, say("Unified", "统一视图"), "view.unified"),
+        .isOn = store->settings.viewer.unified,
+        .size = 13,
+        .action = [this] { store->viewer->toggleUnified(); },
+    };
+}
+
+View ViewerHeader::layoutButtons(bool showsBoth) {
     bool unified = store->settings.viewer.unified;
-    auto button = [this, unified](const char* symbol, const QString& title, bool choosesUnified) {
+    auto button = [=, this](const char* symbol, const QString& title, bool choosesUnified) {
         return IconButton{
             .symbol = symbol,
             .help = CommandKeys::titleWithShortcut(*store, title, "view.unified"),
-            .isOn = unified == choosesUnified,
+            .isOn = showsBoth && unified == choosesUnified,
             .size = 13,
+            .isEnabled = showsBoth,
             .action = [this, choosesUnified] {
                 if (store->settings.viewer.unified.peek() != choosesUnified) store->viewer->toggleUnified();
             },
@@ -213,8 +229,12 @@ View ViewerHeader::layoutButtons() {
     });
 }
 
-View ViewerHeader::textButtons(bool isPlainFile) {
-    const View fold = CommandButton{.command = "view.fold", .isOn = store->settings.viewer.foldUnchanged, .size = 12.5};
+View ViewerHeader::textButtons(bool isPlainFile, bool showsBoth) {
+    const View fold = CommandButton{
+        .command = "view.fold",
+        .isOn = showsBoth && store->settings.viewer.foldUnchanged,
+        .size = 12.5,
+    }.disabled(!showsBoth).opacity(showsBoth ? 1 : 0.4);
     return Group({
         isPlainFile ? nothing : fold,
         CommandButton{.command = "view.wrap", .isOn = store->settings.viewer.wrapLines, .size = 12.5},

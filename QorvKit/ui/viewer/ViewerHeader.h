@@ -28,8 +28,9 @@ struct ViewerHeader : Component {
     View buttons(Room room);
     View markdownButtons();
     View stepButtons();
-    View layoutButtons();
-    View textButtons(bool isPlainFile);
+    View unifiedButton();
+    View layoutButtons(bool showsBoth);            // both texts, side by side or in one column
+    View textButtons(bool isPlainFile, bool showsBoth);
     View blameButton();
     View findButton();
 };
