@@ -2,6 +2,7 @@
 
 #include "themes/ChromeColors.h"
 #include "ui/controls/IconButton.h"
+#include "ui/controls/SteadyButton.h"
 #include "view/access.h"
 
 namespace qorv {
@@ -10,7 +11,7 @@ using namespace view;
 
 View Stepper::body() {
     const auto button = [this](const char* symbol, const QString& help, int by) {
-        return IconButton{.symbol = symbol, .help = help, .size = 13, .action = [this, by] { step(by); }};
+        return SteadyButton{.button = IconButton{.symbol = symbol, .help = help, .size = 13, .action = [this, by] { step(by); }}};
     };
     // With the value in its name, a button tells what each step has made of it.
     return partsOf(HStack({

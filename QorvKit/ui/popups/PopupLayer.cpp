@@ -62,11 +62,14 @@ View PopupLayer::body() {
     // Until a field in it asks for the keyboard: what is typed must not reach the lists below.
     KeyCatcher keys{.focus = focus, .name = "popup", .onKey = [](const InputEvent&) { return false; }, .takesTab = false};
     View content = card->view().atMost({len(card->width), card->height}).background(keys).onAppear([this] { focus.take(); });
+    moving = {.moveBy = [this](QPointF distance) { moved = moved.peek() + distance; },
+              .moveBack = [this] { animate([this] { moved = QPointF(); }); }};
     if (card->told) content = card->told(std::move(content));
     return ZStack(Align::Top, {
         scrim(0.22, [this] { store->closePopup(true); }),
         // Never larger than the window: lists and previews in it give way.
-        popupCard(content, 14).padding({.left = 24, .top = card->top, .right = 24, .bottom = card->bottom}).keepsTab(),
+        popupCard(content, 14).padding({.left = 24, .top = card->top, .right = 24, .bottom = card->bottom})
+            .provide(&moving).offset(moved->x(), moved->y()).keepsTab(),
     }).onExit([this] { store->closePopup(true); });
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "store/Popup.h"
+#include "ui/controls/SteadyButton.h"
 #include "view/focus.h"
 #include "view/view.h"
 
@@ -14,6 +15,8 @@ struct PopupLayer : Component {
     Popup popup;
     Provided<AppStore> store = {};
     view::ListFocus focus = {};
+    MovingCard moving = {};
+    State<QPointF> moved = {};                     // the card, see SteadyButton
 
     View body();
 
