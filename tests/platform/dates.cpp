@@ -40,12 +40,7 @@ TEST(Dates, RelativeTextsCountTheLargestUnit) {
     }
 }
 
-TEST(Dates, AbsoluteTextsFollowLanguageAndZone) {
-    const QDateTime date(QDate(2024, 3, 5), QTime(9, 7), Qt::UTC);
-    EXPECT_EQ(absoluteDateText(date, false, QTimeZone::utc()), "Mar 5, 2024 09:07");
-    EXPECT_EQ(absoluteDateText(date, true, QTimeZone::utc()), "2024年3月5日 09:07");
-    EXPECT_EQ(absoluteDateText(date, false, QTimeZone("Asia/Shanghai")), "Mar 5, 2024 17:07");
-    EXPECT_EQ(absoluteDateText(QDateTime::fromSecsSinceEpoch(-5), false), "");
+TEST(Dates, AbsoluteTextsAreWrittenAsInTheUsersLocale) {
     EXPECT_EQ(isoDay(now), "2024-03-15");
     EXPECT_EQ(dateTime(now).simplified(), "Mar 15, 2024, 12:00 PM");
 }

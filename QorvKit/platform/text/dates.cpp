@@ -2,8 +2,6 @@
 
 #include "platform/text/language.h"
 
-#include <QLocale>
-
 #include <unicode/datefmt.h>
 #include <unicode/reldatefmt.h>
 
@@ -93,12 +91,6 @@ QString relativeDateText(const QDateTime& date, const QDateTime& relativeTo, boo
         texts.formatNumeric(away.count, away.unit, result, status);
     }
     return fromIcu(result);
-}
-
-QString absoluteDateText(const QDateTime& date, bool chinese, const QTimeZone& zone) {
-    if (!isDate(date)) return {};
-    static const QLocale english(QLocale::English, QLocale::UnitedStates);
-    return english.toString(date.toTimeZone(zone), chinese ? "yyyy年M月d日 HH:mm" : "MMM d, yyyy HH:mm");
 }
 
 QString dateTime(const QDateTime& date) {

@@ -4,7 +4,6 @@
 
 #include <QDateTime>
 #include <QString>
-#include <QTimeZone>
 
 namespace qorv {
 
@@ -14,8 +13,6 @@ enum class DateStyle {
 };
 // "just now" below a minute; empty for 1970 and before, which stand for "no date".
 QString relativeDateText(const QDateTime& date, const QDateTime& relativeTo, bool chinese, DateStyle = DateStyle::Named);
-// "Nov 14, 2023 22:13", "2023年11月14日 22:13"; empty for 1970 and before.
-QString absoluteDateText(const QDateTime&, bool chinese, const QTimeZone& = QTimeZone::systemTimeZone());
 QString dateTime(const QDateTime&);                // in the user's locale: "Nov 14, 2023, 10:13 PM"
 QString dateOnly(const QDateTime&);                // "Nov 14, 2023"
 QString isoDay(const QDateTime&);                  // "2023-11-14" in local time, whatever the locale

@@ -85,11 +85,8 @@ QString BranchRowView::help() const {
     const GitRef* ref = row.ref();
     if (!ref) return {};
     QStringList lines = {ref->shortName};
-    const QString date = absoluteDateText(ref->date, usesChinese()), relative = age(*ref, DateStyle::Named);
-    if (!date.isEmpty()) {
-        const QString updated = fill(say("Updated %1", "更新于 %1"), date);
-        lines.append(relative.isEmpty() ? updated : updated + fill(say(" (%1)", "（%1）"), relative));
-    }
+    const QString relative = age(*ref, DateStyle::Named);
+    if (!relative.isEmpty()) lines.append(fill(say("Updated %1 (%2)", "更新于 %1（%2）"), dateTime(ref->date), relative));
     lines.append(favorite ? favoriteHelp() : say("Space or right-click to add to favorites", "按空格或右键添加到收藏"));
     if (ref->upstream) {
         const QString pattern = ref->upstreamGone ? say("Upstream %1 is gone", "上游 %1 已不存在") : say("Tracking %1", "跟踪 %1");
