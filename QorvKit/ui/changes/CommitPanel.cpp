@@ -111,19 +111,22 @@ View CommitButton::body() {
     }
     if (!problem) problem = missingMessage(*project);
     const bool canCommit = !problem && !project->work->isCommitting;
+    // Faded, the accent still looks as if it could be pressed on a dark ground.
+    const QColor ink = problem ? c.textTertiary : c.onAccent;
+    const QColor ground = problem ? faded(c.textPrimary, 0.08) : faded(c.accent, canCommit ? 1 : 0.38);
     View face = HStack({.spacing = 6}, {
         project->work->isCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
         Text(title).font(pt(12), Semibold),
         showsKeys ? Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65) : nothing,
-    }).lines(1).color(c.onAccent).padding({.left = 11, .right = 9}).frame({.height = len(24)}).rigid();
-    View arrow = Symbol("chevron.down", pt(8.5), Bold).color(c.onAccent).frame({len(20), len(24)});
+    }).lines(1).color(ink).padding({.left = 11, .right = 9}).frame({.height = len(24)}).rigid();
+    View arrow = Symbol("chevron.down", pt(8.5), Bold).color(ink).frame({len(20), len(24)});
     const QString more = say("More ways to commit", "更多提交方式");
     return HStack({.spacing = 0}, {
         PlainButton{.label = face, .name = title, .isEnabled = canCommit, .action = action}
             .toolTip(problem.value_or(commitHelp(*project))),
-        Fill(faded(c.onAccent, 0.35)).frame({1, len(14)}),
+        Fill(faded(ink, 0.35)).frame({1, len(14)}),
         PlainButton{.label = arrow, .name = more, .isEnabled = canCommit, .action = [this] { showMore(); }}.toolTip(more),
-    }).background(faded(c.accent, canCommit ? 1 : 0.38), 6).rigid();
+    }).background(ground, 6).rigid();
 }
 
 }  // namespace

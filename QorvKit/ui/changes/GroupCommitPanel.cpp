@@ -95,14 +95,17 @@ View GroupCommitButton::body() {
                        : say("Commit the ticked files, in each repository they are in (%1)", "在各自的仓库里提交勾选的文件 (%1)"),
                commitKeys());
     const bool canCommit = repositories > 0 && hasMessage && !store->isGroupCommitting;
+    const bool isPossible = canCommit || store->isGroupCommitting;
+    const QColor ink = isPossible ? c.onAccent : c.textTertiary;
+    const QColor ground = isPossible ? faded(c.accent, canCommit ? 1 : 0.38) : faded(c.textPrimary, 0.08);
     const View keys = Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65);
     const auto face = [&](const View& keys) {
         return HStack({.spacing = 6}, {
             store->isGroupCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
             Text(title).font(pt(12), Semibold),
             keys,
-        }).lines(1).color(c.onAccent).padding(11, 0).frame({.height = len(24)}).rigid()
-            .background(faded(c.accent, canCommit ? 1 : 0.38), 6);
+        }).lines(1).color(ink).padding(11, 0).frame({.height = len(24)}).rigid()
+            .background(ground, 6);
     };
     const View label = FirstThatFits(Qt::Horizontal, {face(keys), face(nothing)});
     return PlainButton{.label = label, .name = title, .isEnabled = canCommit, .action = [this] { GroupCommit::commit(*store); }}
