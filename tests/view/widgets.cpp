@@ -3,6 +3,7 @@
 #include "support.h"
 #include "view/focus.h"
 
+#include <QHelpEvent>
 #include <QLineEdit>
 
 namespace qorv::view {
@@ -86,6 +87,23 @@ TEST_F(Widgets, LieBelowWhatFloatsLater) {
     EXPECT_EQ(clicks, 1);
     EXPECT_EQ(probe.host().childAt(55, 50), edit(probe));
     EXPECT_EQ(probe.picture().pixelColor(72, 50), QColor(Qt::red));
+}
+
+// Qt's timer for tips still reaches the layer of a popup that has just closed.
+TEST_F(Widgets, OutliveWhatTheyPaint) {
+    struct Popup : Component {
+        Observed<bool>* isOpen;
+        View body() { return *isOpen ? Floating(Text("card").toolTip("tip")) : nothing; }
+    };
+    Observed<bool> isOpen = true;
+    Probe probe(Popup{.isOpen = &isOpen}, {200, 100});
+    QPointer<QWidget> layer = probe.host().childAt(probe.find("card").frame().center().toPoint());
+    isOpen.set(false);
+    probe.settle();
+    ASSERT_TRUE(layer);
+    QHelpEvent tip(QEvent::ToolTip, {5, 5}, {});
+    static_cast<QObject&>(*layer).event(&tip);
+    EXPECT_FALSE(tip.isAccepted());
 }
 
 TEST_F(Widgets, AreCutOffByTheirScrollView) {
