@@ -146,15 +146,16 @@ struct Pieces {
     }
 };
 
-// Both have added something at one place. What of theirs is missing in ours, since they may have read an earlier save of it: that
-// is to be there once. None: they have no word in common.
-std::optional<QList<WordChange>> missingIn(const QString& ours, const QString& theirs) {
+// Both have added something at one place. What of theirs is missing in ours: they may have read an earlier save of it, which is to
+// be there once. None: they begin with other words, or are lines of which each has words of its own.
+std::optional<QList<WordChange>> missingIn(const QString& ours, const QString& theirs, bool areLines) {
     constexpr int mostPieces = 1000;
     const Pieces own(ours), other(theirs);
     const auto common = commonElements(own.values, other.values, mostPieces);
-    if (!common) return {};
+    if (!common || own.values.empty() || other.values.empty()) return {};
+    if (own.values.front() != other.values.front() && !ours.startsWith(theirs)) return {};
     QList<WordChange> all;
-    bool isSimilar = false;
+    bool isSimilar = false, hasMore = false;       // ours
     for (size_t left = 0, right = 0;; ++left, ++right) {
         const qsizetype start = own.starts[left], otherStart = other.starts[right];
         while (left < common->left.size() && !common->left[left]) ++left;
@@ -162,13 +163,15 @@ std::optional<QList<WordChange>> missingIn(const QString& ours, const QString& t
         const QStringView here = QStringView(ours).sliced(start, own.starts[left] - start);
         const QStringView there = QStringView(theirs).sliced(otherStart, other.starts[right] - otherStart);
         const bool hasGrown = here.startsWith(there);          // a word that was half typed then
+        hasMore = hasMore || !here.isEmpty();
         if (!there.isEmpty() && !hasGrown) all.append({start, 0, there.toString()});
         isSimilar = isSimilar || (hasGrown && std::ranges::any_of(there, isOfWord));
         if (left == common->left.size()) break;
         const QStringView piece = QStringView(ours).sliced(own.starts[left], own.starts[left + 1] - own.starts[left]);
         isSimilar = isSimilar || std::ranges::any_of(piece, isOfWord);
     }
-    return isSimilar ? std::optional(all) : std::nullopt;
+    const bool areOthers = areLines && hasMore && !all.isEmpty();
+    return isSimilar && !areOthers ? std::optional(all) : std::nullopt;
 }
 
 // Where theirs goes into our text. What goes on with a line stays in front of the lines that come behind it.
@@ -184,7 +187,7 @@ QList<WordChange> besideOurs(const QString& before, const QList<WordChange>& our
         for (; own != ours.end() && isInFront(*own); ++own) growth += own->text.size() - own->length;
         const bool isLineEnd = at == before.size() || before[at] == u'\n', isLineStart = at == 0 || before[at - 1] == u'\n';
         const bool meet = length == 0 && own != ours.end() && own->at == at && own->isAddition();
-        if (const auto missing = meet ? missingIn(own->text, text) : std::nullopt) {
+        if (const auto missing = meet ? missingIn(own->text, text, false) : std::nullopt) {
             for (const WordChange& change : *missing) all.append({at + growth + change.at, 0, change.text});
             continue;
         }
@@ -221,7 +224,7 @@ QList<TheirChange> changesFor(const QList<WordChange>& changes, QStringList line
 std::optional<QList<TheirChange>> withBothChanges(const QStringList& before, const QStringList& ours, const QStringList& theirs,
                                                   int start, std::optional<LinePosition> caret = {}) {
     if (before.isEmpty()) {
-        if (const auto missing = missingIn(ours.join(u'\n'), theirs.join(u'\n'))) return changesFor(*missing, ours, start);
+        if (const auto missing = missingIn(ours.join(u'\n'), theirs.join(u'\n'), true)) return changesFor(*missing, ours, start);
         return QList<TheirChange>{{{start, 0, int(theirs.size())}, {}, theirs}};
     }
     if (ours.isEmpty() || theirs.isEmpty()) return {};
