@@ -146,8 +146,8 @@ struct Pieces {
     }
 };
 
-// Both have added something at one place. What of theirs is missing in ours: they may have read an earlier save of it, which is to
-// be there once. None: they begin with other words, or are lines of which each has words of its own.
+// Both have added something at one place. What of theirs is missing in ours: they may have read an earlier save of it, which is
+// to be there once. None: they begin with other words, or are lines of which each has words of its own.
 std::optional<QList<WordChange>> missingIn(const QString& ours, const QString& theirs, bool areLines) {
     constexpr int mostPieces = 1000;
     const Pieces own(ours), other(theirs);
