@@ -280,6 +280,7 @@ TEST_F(Committing, EndsInGoodOrderWithoutTheProgram) {
 TEST_F(Committing, WaitsForTheIndexAndThenHasItToItself) {
     repo.commit("base", "file", "1");
     repo.write("new", "1");
+    repo.write(".git/next-index.lock.lock", "");   // a Git was killed there
     repo.write(".git/index.lock", "");
     {
         const std::jthread other([&] {
@@ -300,6 +301,48 @@ TEST_F(Committing, WaitsForTheIndexAndThenHasItToItself) {
     repo.remove(".git/index.lock");
     WorkingTree::resetIndex(result.outdated, here);
     EXPECT_EQ(repo.changes(), "");
+}
+
+// Git holds the index while its hooks run, and the next commit waits for that.
+TEST_F(Committing, TakesNothingBackOfACommitThatWasMadeMeanwhile) {
+    const QByteArray lines = "1\n2\n3\n4\n5\n6\n7\n8\n";
+    const auto with = [&](QByteArray before, QByteArray after) { return QByteArray(lines).replace(before, after); };
+    hook("pre-commit", "[ -z \"$SLOW\" ] || { touch .git/reached; sleep 0.5; }\n");
+    const auto part = [&] {
+        const FileChange change = repo.change("ours");
+        return WorkingTree::PartialFile{change, test::leavingOut({{false, 7, "eight"}, {true, 7, "8"}}, change, here)};
+    };
+    using Make = std::function<void(const FileChange& ours, const FileChange& theirs, const WorkingTree::PartialFile& part)>;
+    const struct {
+        const char* how;
+        bool isMade;
+        Make make;
+    } cases[] = {
+        {"whole", true, [&](auto& ours, auto&, auto&) { WorkingTree::commitFiles({ours}, "Ours", false, here); }},
+        {"in part", true, [&](auto&, auto&, auto& part) { WorkingTree::commitPartial({}, {part}, "Ours", false, here); }},
+        {"the same file", false, [&](auto&, auto& theirs, auto&) { WorkingTree::commitFiles({theirs}, "Ours", false, here); }},
+        {"amended", false, [&](auto& ours, auto&, auto&) { WorkingTree::commitFiles({ours}, "Ours", true, here); }},
+        {"amended as staged", false, [&](auto&, auto&, auto&) { WorkingTree::commitStaged("Ours", true, here); }},
+    };
+    for (const auto& [how, isMade, make] : cases) {
+        SCOPED_TRACE(how);
+        for (const char* name : {"ours", "theirs"}) repo.write(name, lines);
+        repo.git({"add", "."});
+        repo.git({"commit", "--quiet", "--allow-empty", "-m", "base"});
+        repo.write("ours", with("1", "one").replace("8", "eight"));
+        repo.write("theirs", with("2", "two"));
+        repo.git({"add", "theirs"});
+        const FileChange ours = repo.change("ours"), theirs = repo.change("theirs");
+        const auto inPart = part();
+        const std::jthread other([&] {
+            EXPECT_EQ(system(qPrintable("cd '" + repo.path() + "' && SLOW=1 git commit --quiet -m Theirs -- theirs")), 0);
+        });
+        waitUntil([&] { return repo.has(".git/reached"); });
+        repo.remove(".git/reached");
+        isMade ? make(ours, theirs, inPart) : void(refusal([&] { make(ours, theirs, inPart); }));
+        EXPECT_EQ(repo.git({"log", "-2", "--format=%s"}), isMade ? "Ours\nTheirs" : "Theirs\nbase");
+        EXPECT_EQ(repo.git({"show", "HEAD:theirs"}) + '\n', QString(with("2", "two")));
+    }
 }
 
 // A hook that hangs is ended by a stop, and nothing of the commit is left.

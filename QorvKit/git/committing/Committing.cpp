@@ -125,16 +125,9 @@ CommitResult commitFiles(const QList<FileChange>& changes, const QString& messag
     return commitPartial(changes, {}, message, amend, repo);
 }
 
-CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, bool amend,
-                           const Location& repo) {
-    QList<FileChange> changes = whole;
-    for (const PartialFile& file : partial) changes.append(file.change);
-    const Start from = start(stagedCommand({}), repo);
-    const auto staged = parseStaged(from.staged);
-    refuseConflicts(changes, repo);
-    const Draft next = draft(message, amend, from.last);
-    if (changes.isEmpty() && !amend) throw Failure{{say("Tick the files to commit first.", "先勾选要提交的文件。")}};
-
+// Throws `OutdatedIndex` when another program has come in between.
+static CommitResult commitTicked(const QList<FileChange>& changes, const QList<PartialFile>& partial, const Draft& next,
+                                 const QMap<QString, EntryChange>& staged, const Location& repo) {
     const QStringList ticked = touchedPaths(changes), arguments = optionsOf(next, changes.size());
     OwnIndex index = indexFor(ticked, staged, repo);
     std::optional<MadeCommit> made;
@@ -146,6 +139,8 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
             index.folder = scratch.folder.url;
             made = commitFrom(index, next.last, messageOf(next), arguments, repo);
         }
+    } catch (const OutdatedIndex&) {
+        throw;
     } catch (...) {
         if (!wasMade(next, repo)) throw;
         return readBack(next, changes.size(), repo);
@@ -153,6 +148,26 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
     CommitResult result = resultOf(next, changes.size(), made.value().commits);
     if (made->hasOutdatedIndex) result.outdated = ticked;
     return result;
+}
+
+CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFile>& partial, const QString& message, bool amend,
+                           const Location& repo) {
+    QList<FileChange> changes = whole;
+    for (const PartialFile& file : partial) changes.append(file.change);
+    refuseConflicts(changes, repo);
+    std::optional<QString> amended;
+    for (;;) {
+        const Start from = start(stagedCommand({}), repo);
+        const Draft next = draft(message, amend, from.last);
+        if (changes.isEmpty() && !amend) throw Failure{{say("Tick the files to commit first.", "先勾选要提交的文件。")}};
+        if (amended && from.last != amended)
+            throw Failure{{say("There is a newer commit, so none was amended.", "已经有了更新的提交，所以没有修改。")}};
+        if (amend) amended = from.last;
+        try {
+            return commitTicked(changes, partial, next, parseStaged(from.staged), repo);
+        } catch (const OutdatedIndex&) {           // the next round begins with what there is now
+        }
+    }
 }
 
 // The operation has staged its own changes already. Whatever lies on the disk in their place has not been edited: a submodule

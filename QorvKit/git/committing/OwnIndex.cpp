@@ -19,6 +19,10 @@ namespace {
 // to date with it. It also does that when Git has made the commit and then failed, as in its last hook. Our commit is recognised
 // by its tree.
 //
+// What is known of the index and the last commit was read before the index was locked. If another program has committed since, or
+// was just writing the index, ours would take that back, so it has to be read again. The name of the last commit mostly stands in
+// a file, which the shell reads itself.
+//
 // With a sparse checkout the index may hold a whole folder as one entry. `update-index` would put its files beside that entry,
 // and the commit would have them twice, so it gets an index without such entries.
 const char script[] = R"sh(update() { git -c index.sparse=false update-index -z "$@"; }
@@ -27,7 +31,7 @@ run() {
     [ -d .git ] || index=$(git rev-parse --git-path index) || exit
     case $index in /*|[A-Za-z]:*) ;; *) index=$PWD/$index ;; esac
     next=${index%/*}/next-index.lock
-    locked= own=
+    locked= own= head=-
     trap '[ -z "$own" ] || rm -rf "$own"; [ -z "$locked" ] || rm -f "$next" "$index.lock"' EXIT
     trap : HUP INT TERM PIPE
     for try in 1 2 3 4 5 6 7 8 9 10; do
@@ -41,7 +45,11 @@ run() {
         else echo "This file could not be made: $index.lock" >&2; fi
         exit 128
     fi
+    { read -r head <.git/HEAD && read -r head <".git/${head#ref: }"; } 2>/dev/null
+    [ "$head" = @LAST@ ] || [ "$(git rev-parse --verify --quiet HEAD)" = @LAST@ ] || exit @OUTDATED@
+    [ $try = 1 ] || exit @OUTDATED@
     [ ! -e "${index%/*}/MERGE_HEAD" ] && [ ! -e "${index%/*}/CHERRY_PICK_HEAD" ] || exit @MERGING@
+    [ ! -e "$next.lock" ] || rm -f "$next.lock"                    # of a Git that was killed: nobody else is here
 
     @LISTS@
     export GIT_INDEX_FILE="$next"
@@ -50,7 +58,7 @@ run() {
     status=$?
     if [ $status != 0 ]; then
         made=$(git rev-parse --verify --quiet HEAD)
-        [ "$made" != "@LAST@" ] && [ "$(git rev-parse "$made^{tree}")" = "$(git write-tree)" ] || exit $status
+        [ "$made" != @LAST@ ] && [ "$(git rev-parse "$made^{tree}")" = "$(git write-tree)" ] || exit $status
     fi
     trap '' HUP INT TERM PIPE
     git rev-list --parents --no-walk HEAD --
@@ -59,7 +67,7 @@ run() {
 }; run)sh";
 
 // What the script exits with where Git doesn't.
-constexpr int cannotAdd = 90, isMerging = 91;
+constexpr int cannotAdd = 90, isMerging = 91, isOutdated = 92;
 
 // Lists of paths and the like, as files for the script. A host gets them as one input, which `part` cuts into its parts, since
 // each file would be an exchange of its own.
@@ -164,7 +172,8 @@ std::optional<MadeCommit> commitFrom(const OwnIndex& index, const std::optional<
     const Steps steps = stepsFor(index, lengthOfNames(index), lists);
     const QString commands = QString(script)
                                  .replace("@MERGING@", QString::number(isMerging))
-                                 .replace("@LAST@", last.value_or(QString()))
+                                 .replace("@OUTDATED@", QString::number(isOutdated))
+                                 .replace("@LAST@", quoteShell(last.value_or(QString())))
                                  .replace("@RESTORE@", steps.restore)
                                  .replace("@PREPARE@", steps.prepare)
                                  .replace("@LISTS@", lists.commands());
@@ -176,6 +185,7 @@ std::optional<MadeCommit> commitFrom(const OwnIndex& index, const std::optional<
     } catch (const Git::Failure& failure) {
         if (failure.code == cannotAdd) return {};
         if (failure.code == isMerging) throw Failure{{onlyWhole()}};
+        if (failure.code == isOutdated) throw OutdatedIndex();
         throw;
     }
     MadeCommit made;

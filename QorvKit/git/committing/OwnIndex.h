@@ -35,8 +35,10 @@ struct MadeCommit {
     bool hasOutdatedIndex = false;                 // the repository's index could not be written any more
 };
 
-// `last` is the commit checked out so far, `arguments` are those of `git commit`. None: nothing has changed, since the files can't
-// be added this way: folders and links have taken each other's places. Throws when there is no commit.
+struct OutdatedIndex {};                           // another program has worked with the repository since it was made
+
+// `last` is the commit checked out so far, `arguments` are those of `git commit`. None: nothing has changed, since the files
+// can't be added this way: folders and links have taken each other's places. Throws when there is no commit.
 std::optional<MadeCommit> commitFrom(const OwnIndex& index, const std::optional<QString>& last, const QByteArray& message,
                                      const QStringList& arguments, const Location& repo);
 
