@@ -317,7 +317,9 @@ void CommitLog::loadDetails(std::function<void()> then) {
         const auto tell = [&](const QString& problem) {
             show({.hash = commit->hash, .message = commit->subject, .problem = problem});
         };
-        const auto read = [&] { return several.isEmpty() ? detailsOf(*commit, repo) : detailsOf(several, commit->hash, repo); };
+        const auto read = [&, repo = repo] {       // a copy: the log may go while Git still reads
+            return several.isEmpty() ? detailsOf(*commit, repo) : detailsOf(several, commit->hash, repo);
+        };
         try {
             if (show(co_await untilAnswered(repo, read, tell))) loadBranches();
         } catch (const Error& error) {
