@@ -84,7 +84,11 @@ Task<> seekOnHost(QString key, Location file) {
         now.picture = kept(key, bytes.ifRead().value_or(QByteArray()));
         return now;
     };
-    Known found = co_await untilAnswered(file, read);
+    Known found = store().pictures[key];
+    try {
+        found = co_await untilAnswered(file, read);
+    } catch (const Error&) {                       // the disk for copies may be full: a later look tries again
+    }
     found.checked = seconds();
     found.isSought = false;
     const bool isNew = std::exchange(store().pictures[key], found).picture != found.picture;
