@@ -175,17 +175,20 @@ TEST_F(GroupsTest, StopTogether) {
     repository.git({"init", "--quiet", place.path("hangs")});
     git("hangs", {"commit", "--quiet", "--allow-empty", "--message=Begin"});
     git("hangs", {"worktree", "add", "--quiet", place.path("later")});
-    openGroup({"first", "hangs", "later"});
+    openGroup({"first", "hangs", "later", "waits"});
     place.write("hangs/.git/hooks/pre-commit", "#!/usr/bin/perl\nopen F, '>begun'; sleep 60;\n");
     chmod(pathToBytes(place.path("hangs/.git/hooks/pre-commit")), 0755);
     store->groupMessages.set({{folder, "Try"}});
+    auto otherWork = RepositoryWork::tryEnter({members["waits"]->url});
+    ASSERT_TRUE(otherWork);
     Committing::commit(*store);
     ASSERT_TRUE(test::waitFor([&] { return files::info(place.path("hangs/begun")).has_value() && last("first") == "Try"; }));
     for (Project* project : members) project->work->stopCommit();
+    otherWork.reset();
     EXPECT_TRUE(test::waitFor([&] { return !store->isGroupCommitting.peek(); }));
     EXPECT_TRUE(toast().startsWith("Committed 1 file to first · "));
     EXPECT_EQ(dialog(), "");
-    EXPECT_EQ(last("first") + last("hangs") + last("later"), "TryFirstFirst");
+    EXPECT_EQ(last("first") + last("hangs") + last("later") + last("waits"), "TryFirstFirstFirst");
     EXPECT_EQ(store->groupMessages.peek().value(folder), "Try");
 }
 

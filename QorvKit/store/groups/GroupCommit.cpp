@@ -76,6 +76,7 @@ void setMessage(const QString& folder, const QString& message, AppStore& store) 
 // the user has stopped is followed by others, even where its hooks have gone on and it was made.
 Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString message, std::shared_ptr<Outcome> outcome) {
     const auto alone = co_await RepositoryWork::enter({project->url});
+    if (outcome->isStopping()) co_return;          // while other work went first
     const auto committing = project->work->beginCommit();
     const auto ended = guard(project, [work = project->work, outcome] {
         if (work->isStoppingCommit.peek() && !outcome->stopped) outcome->stopped = Committing::stopped();
