@@ -112,8 +112,10 @@ void addFolders(AppStore& store, const QList<Location>& places) {
 
 std::shared_ptr<Project> listedProject(const AppStore& store, const Location& location) {
     const auto& all = store.projects.peek();
-    const QString place = realPlace(location).projectKey();
-    const auto found = std::ranges::find_if(all, [&](const auto& project) { return project->url.projectKey() == place; });
+    const auto placeOf = [](const Location& named) { return realPlace(named).projectKey(); };
+    const QString place = placeOf(location);
+    // Where a disk was slow at the start, a project has the path that the user knows.
+    const auto found = std::ranges::find_if(all, [&](const auto& project) { return placeOf(project->url) == place; });
     return found == all.end() ? nullptr : *found;
 }
 

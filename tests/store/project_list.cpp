@@ -2,6 +2,7 @@
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/files/prefs.h"
+#include "platform/files/realplaces.h"
 #include "store/AddingProjects.h"
 #include "store/SavedProjects.h"
 #include "store/SidebarTree.h"
@@ -88,6 +89,17 @@ TEST_F(ProjectList, HasARepositoryOnceWhateverItsPaths) {
     EXPECT_EQ(AddingProjects::listedProject(*next, Location::folder(linked)).get(), next->selectedProject());
     next = restart();
     EXPECT_EQ(next->selectedProject()->commitMessage.peek(), "Half\n\na sentence");
+}
+
+TEST_F(ProjectList, KnowsARepositoryAgainWhoseDiskWasSlowAtTheStart) {
+    const Repository one;
+    const Folder place;
+    const QString linked = place.path("one");
+    std::filesystem::create_symlink(one.path().toStdString(), linked.toStdString());
+    const auto project = AddingProjects::addProject(*store, Location::folder(linked));
+    lookForRealPlace(linked);
+    EXPECT_EQ(AddingProjects::listedProject(*store, project->url), project);
+    EXPECT_EQ(AddingProjects::listedProject(*store, one.location()), project);
 }
 
 TEST_F(ProjectList, OfAFolderWindowIsItsOwn) {
