@@ -92,18 +92,14 @@ CommitChoices together(CommitChoices choices, const CommitChoices& others) {
 
 // Written by workers, and by the main thread when the program ends.
 struct KeptChoices::File {
-    CommitChoices read() {
+    CommitChoices read(const QSet<QString>& otherKeys) {
         constexpr qint64 limit = 64 << 20;
         std::lock_guard lock(mutex);
         CommitChoices choices = readFrom(files::read(pathFor(key), limit).bytes);
-        for (const QString& other : std::as_const(otherKeys))
+        for (const QString& other : otherKeys)
             choices = together(choices, readFrom(files::read(pathFor(other), limit).bytes));
         needless = otherKeys;
         return choices;
-    }
-    void takeOver(const QString& other) {
-        std::lock_guard lock(mutex);
-        otherKeys.insert(other);
     }
     // Writes may overtake each other: older choices never replace newer ones.
     void write(const CommitChoices& choices, quint64 version) {
@@ -128,8 +124,7 @@ struct KeptChoices::File {
 
     const QString key;                             // of the repository
     std::mutex mutex;
-    QSet<QString> otherKeys;                       // under which choices may be stored as well
-    QSet<QString> needless;                        // those whose choices were read: from now on they are stored here
+    QSet<QString> needless;                        // other keys whose choices were read: from now on they are stored here
     quint64 lastWritten = 0;
     bool isFailing = false;                        // a full disk is told once, not with every tick
 };
@@ -147,7 +142,7 @@ std::shared_ptr<KeptChoices> KeptChoices::of(const Location& repository) {
 
 KeptChoices::KeptChoices(const QString& key) : file(new File{key, {}}) {}
 
-void KeptChoices::takeOver(const QString& key) { file->takeOver(key); }
+void KeptChoices::takeOver(const QString& key) { otherKeys.insert(key); }
 
 Signal<const QString&>& KeptChoices::problems() {
     static Signal<const QString&> signal;
@@ -156,7 +151,7 @@ Signal<const QString&>& KeptChoices::problems() {
 
 Task<> KeptChoices::load() {
     if (isLoaded) co_return;
-    CommitChoices found = co_await background([file = file] { return file->read(); });
+    CommitChoices found = co_await background([file = file, otherKeys = otherKeys] { return file->read(otherKeys); });
     if (!std::exchange(isLoaded, true) && version == 0) now.set(std::move(found));
 }
 

@@ -30,6 +30,7 @@ class KeptChoices {
     explicit KeptChoices(const QString& key);
 
     std::shared_ptr<File> file;
+    QSet<QString> otherKeys;                       // under which choices may be stored as well
     bool isLoaded = false;
     quint64 version = 0;                           // counts changes
     Timer soon;

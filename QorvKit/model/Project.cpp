@@ -25,8 +25,9 @@ Location standardized(const Location& location) {
 Project::Project(const Location& location)
     : url(standardized(realPlace(location))), key(location.projectKey()), name(Location::fromProjectKey(key).name()),
       work(RepositoryWork::of(url)), ownedFollowing(std::make_unique<Following>(*this)),
-      ownedFiles(std::make_unique<ProjectFiles>(*this)), following(*ownedFollowing), files(*ownedFiles), ownedChanges(std::make_unique<ChangeList>()),
-      ownedCompared(std::make_unique<ChangeList>()), ownedCommitFiles(std::make_unique<ChangeList>()), changes(*ownedChanges),
+      ownedFiles(std::make_unique<ProjectFiles>(*this)), following(*ownedFollowing), files(*ownedFiles),
+      ownedChanges(std::make_unique<ChangeList>()), ownedCompared(std::make_unique<ChangeList>()),
+      ownedCommitFiles(std::make_unique<ChangeList>()), changes(*ownedChanges),
       ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog), commitFiles(*ownedCommitFiles), compared(*ownedCompared),
       keptChoices(KeptChoices::of(url)) {
     // Whoever picks a file wants to see it, also the one that is picked already.
