@@ -39,7 +39,7 @@ std::optional<int> ViewerModel::nextChange(int direction) const {
     const auto rowOf = [&](int hunk) { return canvas.hunkRows.value(hunk); };
     const auto isInSight = [&](int hunk) {
         if (!text) return container->isRowVisible(rowOf(hunk), 0, 1);
-        const QRectF start = text->frameOf({std::min(document->hunks[hunk].rightStart, document->right->lineCount() - 1), 0});
+        const QRectF start = text->frameOf({document->hunks[hunk].rightStart, 0});
         return start.top() >= 0 && start.bottom() <= text->height();
     };
     // The view may still be gliding there when the next key comes.

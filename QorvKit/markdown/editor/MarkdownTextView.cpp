@@ -388,7 +388,11 @@ QRectF MarkdownTextView::caretRect() const {
     return {caret.topLeft(), QSizeF(std::max(1.0, caret.width()), caret.height())};
 }
 
-QRectF MarkdownTextView::frameOf(TextPosition at) { return page.caret(place(at), false).translated(columnCorner()); }
+QRectF MarkdownTextView::frameOf(TextPosition at) {
+    // A comparison may know lines that its text has lost since, and that of an emptied file none at all.
+    if (at.row < 0 || at.row >= page.lineCount()) at = {std::max(0, page.lineCount() - 1), 0};
+    return page.lineCount() > 0 ? page.caret(place(at), false).translated(columnCorner()) : QRectF();
+}
 
 void MarkdownTextView::revealCaret() {
     if (!editorSelection()) return;
