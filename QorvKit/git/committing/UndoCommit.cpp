@@ -22,8 +22,11 @@ void deleteBranchOf(const QString& onlyCommit, const Location& repo) {
 }  // namespace
 
 QString undoCommit(const CommitResult& commit, const Location& repo) {
-    if (commit.hash.isEmpty() || head(repo) != commit.hash)
-        throw Failure{{say("HEAD has moved since that commit, so it was left alone.", "这次提交之后 HEAD 已经变了，所以没有撤销。")}};
+    const auto checkIsLast = [&] {
+        if (commit.hash.isEmpty() || head(repo) != commit.hash)
+            throw Failure{{say("HEAD has moved since that commit, so it was left alone.", "这次提交之后 HEAD 已经变了，所以没有撤销。")}};
+    };
+    checkIsLast();
     if (!Git::runData({"for-each-ref", "--count=1", "--contains=" + commit.hash, "refs/remotes"}, repo).isEmpty())
         throw Failure{{say("That commit has already been pushed, so it was left alone.", "这次提交已经推送到远程，所以没有撤销。")}};
 
@@ -31,6 +34,7 @@ QString undoCommit(const CommitResult& commit, const Location& repo) {
     if (family.value(0) != commit.hash)
         throw Failure{{say("Git did not tell what that commit is based on.", "Git 没有说明这次提交的上一个提交。")}};
     const QString message = Git::message(commit.hash, repo);
+    checkIsLast();                                 // in a large repository all this takes long enough for another commit
     if (!commit.amended && parents.isEmpty())
         deleteBranchOf(commit.hash, repo);
     else
