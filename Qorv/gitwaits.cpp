@@ -99,18 +99,23 @@ int open(const char* path, int flags, ...) {
 
 int open64(const char*, int, ...) __attribute__((alias("open")));
 
-// What isn't Git's starts without this library: a program with gcc's address sanitizer in it refuses to run beside it. This may
-// be the child of a `vfork`, so nothing is changed but its own stack.
+// What isn't Git's starts without this library: a program with gcc's address sanitizer in it refuses to run beside it. And no Git
+// of a hook writes into the notes that ours makes for the application (remote/WhoSaid.h). This may be the child of a `vfork`, so
+// nothing is changed but its own stack and descriptors.
 int execve(const char* program, char* const arguments[], char* const environment[]) {
     static constexpr char preload[] = "LD_PRELOAD=";
     if (!isForOthers(program, environment)) return int(syscall(SYS_execve, program, arguments, environment));
-    if (const char* const door = isHook(program) ? valueOf("QORVEL_HOOKS", environment) : nullptr) waitAtDoor(door);
+    static constexpr char notes[] = "GIT_TRACE2_PERF";
+    const bool startsHook = isHook(program);
+    if (const char* const door = startsHook ? valueOf("QORVEL_HOOKS", environment) : nullptr) waitAtDoor(door);
+    if (const char* const place = startsHook ? valueOf(notes, environment) : nullptr) fcntl(*place - '0', F_SETFD, FD_CLOEXEC);
 
     size_t count = 0;
     while (environment[count]) count++;
     const auto theirs = static_cast<char**>(alloca((count + 1) * sizeof(char*)));
     char** next = theirs;
     for (; *environment; environment++) {
+        if (startsHook && beginsWith(*environment, notes)) continue;
         *next = *environment;
         if (beginsWith(*environment, preload)) {
             const char* const others = std::strchr(*environment, ':');           // we stand first

@@ -12,6 +12,7 @@
 #include "remote/SSHError.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
+#include "remote/WhoSaid.h"
 
 #include <QRegularExpression>
 
@@ -36,6 +37,10 @@ void keepStillWithout(const QStringList& arguments, pid_t shell, const Location&
 
 std::shared_ptr<void> keepStillForHook(const Location& tree) { return keepStill(tree, Others::awaited); }
 
+bool mayHaveHooks(const QStringList& arguments, const RunOptions& options) {
+    return isChange(arguments) && !options.startsByItself;
+}
+
 // The network and the configured programs are those of the host, so no proxy and no search path of ours go there.
 SSHSession::GitCommand commandForHost(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const QString command = subcommand(arguments).value_or(QString());
@@ -56,7 +61,9 @@ process::Output outputOf(const SSHReply& reply) {
 process::Output runOnHost(const QStringList& arguments, const Location& folder, const SSHTarget& host,
                           const RunOptions& options) {
     try {
-        const SSHReply reply = SSHSession::git(commandForHost(arguments, folder, options), hostPath(folder), host, options.input);
+        SSHSession::GitCommand command = commandForHost(arguments, folder, options);
+        if (mayHaveHooks(arguments, options)) command.environment = notingHooks(std::move(command.environment));
+        const SSHReply reply = SSHSession::git(command, hostPath(folder), host, options.input);
         checkStop();                               // most commands cannot be called off there
         return outputOf(reply);
     } catch (SSHError& error) {
@@ -72,7 +79,8 @@ process::Output runOnHost(const QStringList& arguments, const Location& folder, 
 // What a shield keeps from a stop must not be ended by our own death either, which Git notices when it next writes a line. Nor
 // may the hook of a push, which brings back at its end what it has put aside.
 process::Output runHere(const QStringList& arguments, const Location& folder, const RunOptions& options) {
-    const process::Spawn command = localCommand(arguments, folder.path(), options);
+    process::Spawn command = localCommand(arguments, folder.path(), options);
+    if (mayHaveHooks(arguments, options)) command.environment = notingHooks(std::move(command.environment));
     const bool goesOn = Shield::isUp() || options.outlivesUs || subcommand(arguments) == "push";
     return goesOn ? process::runToItsEnd(command) : process::run(command);
 }
@@ -89,10 +97,22 @@ static QString withoutColours(QString text) {
     return text.remove(escapes);
 }
 
-Failure failure(const process::Output& ended) {
+static QString readable(QByteArrayView said) { return maskPassword(withoutColours(trimmedText(said))); }
+
+// `tests`: what the hook of a push has printed to the output of Git, which itself says nothing there.
+static Failure failure(const process::Output& ended, const QByteArray& tests) {
     const int status = ended.exit.signal ? 128 + ended.exit.signal : ended.exit.status;  // as a shell tells it
     const QString said = trimmedText(QByteArrayView(ended.out).first(qMin(ended.out.size(), qsizetype(4096))));
-    QString message = withoutColours(trimmedText(ended.err));
+    const WhoSaid who = whoSaid(ended.err);
+    QString message = readable(who.isNoted ? who.git : tests + who.git);
+    if (who.refusal && !says(said, Said::conflict)) {
+        const auto hook = std::ranges::find(refusingHooks, who.refusal->name, [](const char* name) { return QString(name); });
+        const bool refuses = hook != std::end(refusingHooks);
+        QStringList words = {readable(tests + who.refusal->words), message};
+        words.removeAll(QString());
+        if (words.isEmpty()) words = {say("It has not said why.", "它没有说明原因。")};
+        return {{.text = words.join("\n\n"), .code = refuses ? firstHook - int(hook - refusingHooks) : status, .isOutput = true}};
+    }
     if (says(said, Said::conflict))
         message = message.isEmpty() ? said : said + '\n' + message;
     else if (message.isEmpty())
@@ -101,11 +121,12 @@ Failure failure(const process::Output& ended) {
     return {{.text = maskPassword(message), .code = status, .isOutput = true}};
 }
 
-// A push itself says nothing there, but the tests that its hook runs tell why they have failed.
-static process::Output withWordsOfHook(process::Output push) {
+Failure failure(const process::Output& ended) { return failure(ended, {}); }
+
+static Failure failureOfPush(process::Output push) {
     constexpr qsizetype most = 65536;
-    push.err.prepend(push.out.last(qMin(push.out.size(), most)) + '\n');
-    return push;
+    const QByteArray tests = std::exchange(push.out, {}).right(most);
+    return failure(push, tests.isEmpty() ? tests : tests + '\n');
 }
 
 static QByteArray runOnce(const QStringList& arguments, const Location& folder, const RunOptions& options) {
@@ -116,7 +137,8 @@ static QByteArray runOnce(const QStringList& arguments, const Location& folder, 
         if (subcommand(arguments) == "fetch") forgetFailure(folder);
         return result.out;
     }
-    Failure problem = failure(subcommand(arguments) == "push" ? withWordsOfHook(result) : result);
+    Failure problem = subcommand(arguments) == "push" ? failureOfPush(result) : failure(result);
+    if (refusingHook(problem)) throw problem;
     const bool mayAskServer = !options.environment.contains("GIT_NO_LAZY_FETCH");
     if (mayAskServer) noteFailure(problem.text, folder);
     const bool lacksOption = problem.code == 129;  // it shows all others then, some dozens of lines
@@ -135,7 +157,7 @@ QByteArray runData(const QStringList& arguments, const Location& folder, const R
         try {
             return runOnce(arguments, folder, options);
         } catch (const Failure& failure) {
-            const bool mayPass = failure.text.contains("index.lock") && locksIndexOnce(arguments);
+            const bool mayPass = !refusingHook(failure) && failure.text.contains("index.lock") && locksIndexOnce(arguments);
             if (!mayPass || std::chrono::steady_clock::now() > limit) throw;
         }
         checkStop();

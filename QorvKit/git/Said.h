@@ -4,9 +4,13 @@
 
 #pragma once
 
+#include "platform/tasks/error.h"
+
 #include <QString>
 
 #include <algorithm>
+#include <iterator>
+#include <optional>
 #include <utility>
 
 namespace qorv::Git {
@@ -78,5 +82,17 @@ inline bool says(const QString& message, Said what) {
         return phrase.first == what && message.contains(QLatin1StringView(phrase.second));
     });
 }
+
+// The text of such a failure has the words of a hook that has refused: nobody may look there for those of Git. Its `code` tells
+// which hook it was.
+inline constexpr const char* refusingHooks[] = {"pre-commit", "prepare-commit-msg", "commit-msg",
+                                                "pre-push",   "pre-merge-commit",   "reference-transaction",
+                                                "pre-rebase", "applypatch-msg",     "pre-applypatch"};
+inline constexpr int firstHook = -100;
+inline std::optional<QString> refusingHook(const Error& error) {
+    const int hook = firstHook - error.code;
+    return hook >= 0 && hook < int(std::size(refusingHooks)) ? std::optional(QString(refusingHooks[hook])) : std::nullopt;
+}
+inline bool says(const Error& error, Said what) { return !refusingHook(error) && says(error.text, what); }
 
 }  // namespace qorv::Git

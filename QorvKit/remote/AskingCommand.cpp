@@ -3,6 +3,7 @@
 #include "platform/processes/running.h"
 #include "platform/tasks/mainthread.h"
 #include "platform/tasks/stop.h"
+#include "remote/WhoSaid.h"
 
 #include <map>
 #include <mutex>
@@ -70,11 +71,13 @@ void AskingCommand::started(pid_t id) {
 
 // `ssh` and `ssh-keygen` speak English alone.
 void AskingCommand::ended(const process::Output& output) {
+    if (!hasAsked) return;
+    const QByteArray said = whoSaid(output.err).git;
     wasRefused = output.exit != process::Exit() &&
-                 (output.err.contains("incorrect passphrase") || output.err.contains("Permission denied ("));
+                 (said.contains("incorrect passphrase") || said.contains("Permission denied ("));
     // Many servers don't tell a stranger that there is such a repository.
-    wasForbidden = output.err.contains("returned error: 403") ||
-                   (output.err.contains("fatal: repository '") && output.err.contains("' not found"));
+    wasForbidden = said.contains("returned error: 403") ||
+                   (said.contains("fatal: repository '") && said.contains("' not found"));
 }
 
 }  // namespace qorv

@@ -41,6 +41,8 @@ exit $status
 @@QV-END
   cat >"$__qv_d/h/pre-push" <<'@@QV-END'
 #!/bin/sh
+unset GIT_TRACE2_PERF
+exec 7>&-
 settings=${GIT_CONFIG_PARAMETERS#"'core.hooksPath=${0%/*}'"}
 export GIT_CONFIG_PARAMETERS="${settings# }"
 hook=$(git rev-parse --git-path hooks </dev/null)/${0##*/}

@@ -9,6 +9,7 @@
 #include "remote/RemoteShell.h"
 #include "remote/SSHConnection.h"
 #include "remote/SSHLocation.h"
+#include "remote/WhoSaid.h"
 #include "remote/WriteQueue.h"
 
 #include <algorithm>
@@ -34,7 +35,7 @@ bool isVariableName(const QString& name) {
 }
 
 void requireGit(const SSHReply& reply, const SSHTarget& target) {
-    if (reply.status != 127 || !reply.errorText().contains("git")) return;
+    if (reply.status != 127 || !whoSaid(reply.error).git.contains("git")) return;
     throw SSHError(SSHError::Kind::remote, target,
                    say("git is not installed there, or not on the PATH.", "那里没有安装 git，或者它不在 PATH 里。"));
 }
@@ -106,6 +107,7 @@ QString SSHSession::gitCommand(const GitCommand& command, const QString& folderP
     if (command.keepStill) text += HooksThere::start;
     text += "git";
     for (const QString& argument : command.arguments) text += ' ' + quoteShell(argument);
+    if (command.environment.contains("GIT_TRACE2_PERF")) text += fill(" %1>&2", notesOfHooks);
     return text;
 }
 

@@ -1,3 +1,4 @@
+#include "git/Said.h"
 #include "git/branches/HalfCheckout.h"
 #include "platform/text/language.h"
 #include "remote/SSHError.h"
@@ -79,7 +80,8 @@ void AppStore::showError(const QString& title, const Error& error, const std::op
     if (error.isOutput) {
         request.output = error.text;
         request.width = 640;                       // lines of 80 letters
-        request.message = detail.value_or(QString());
+        const auto hook = Git::refusingHook(error);
+        request.message = detail ? *detail : hook ? fill(say("The hook “%1” has refused:", "钩子“%1”没有通过："), *hook) : QString();
     } else {
         request.message = detail ? error.text + "\n\n" + *detail : error.text;
     }

@@ -6,6 +6,7 @@
 #include "platform/files/files.h"
 #include "platform/tasks/stop.h"
 #include "support/repository.h"
+#include "support/sshd.h"
 
 #include <gmock/gmock.h>
 
@@ -38,6 +39,41 @@ TEST(Runner, TellsConflictsBeforeTheErrorAndElseTheErrorAlone) {
     const Git::Failure silent = failureOf({"rev-parse", "--verify", "--quiet", "nowhere"}, repo.location());
     EXPECT_EQ(silent.text, "git exited with status 1");
     EXPECT_EQ(Git::run({"rev-parse", "--verify", "--quiet", "nowhere"}, repo.location(), {.okStatuses = {0, 1}}), "");
+}
+
+// A test that a hook runs may say anything.
+TEST(Runner, TellsTheWordsOfHooksFromThoseOfGit) {
+    const test::Host host;
+    const char said[] = "Connection refused, already exists, No space left on device, *** Please tell me who you are";
+    struct Case {
+        const char *hook, *end;
+        QStringList command;
+        bool refuses;
+    };
+    const Case cases[] = {
+        {"pre-commit", "exit 1", {"commit", "--allow-empty", "--message=x"}, true},
+        {"commit-msg", "exit 1", {"commit", "--allow-empty", "--message=x"}, true},
+        {"pre-commit", "exit 0", {"commit", "--message=x"}, false},
+        {"reference-transaction", "exit 1", {"branch", "other"}, true},
+        {"post-checkout", "exit 1", {"switch", "--create", "other"}, true},
+        {"post-checkout", "exit 1", {"switch", "nowhere"}, false},
+    };
+    for (const auto& [hook, end, command, refuses] : cases) {
+        for (const bool isThere : {false, true}) {
+            const Repository repo;
+            repo.commit("first");
+            // What a hook hears from its own Git is what it would hear in a terminal.
+            const QString script = "#!/bin/sh\nheard=$(git rev-parse --git-path HEAD 2>&1)\necho \"%1 [$heard]\" >&2\n%2\n";
+            repo.write(QString(".git/hooks/") + hook, fill(script, said, end).toUtf8());
+            chmod(repo.path(QString(".git/hooks/") + hook).toUtf8(), 0755);
+            const Git::Failure failure = failureOf(command, isThere ? host.location(repo.path()) : repo.location());
+            const bool isAtEnd = refuses && QString(hook).startsWith("post-");       // all was done before
+            EXPECT_EQ(Git::refusingHook(failure), refuses && !isAtEnd ? std::optional(QString(hook)) : std::nullopt);
+            EXPECT_EQ(failure.text.startsWith(said + QString(" [.git/HEAD]")), refuses) << hook << qPrintable(failure.text);
+            EXPECT_EQ(failure.text.contains("refused,"), refuses) << hook << qPrintable(failure.text);
+            EXPECT_EQ(Git::says(failure, Git::Said::alreadyExists), isAtEnd) << hook;
+        }
+    }
 }
 
 // A later version may have others, and the program would no longer know what has happened.

@@ -76,6 +76,10 @@ class Actions {
         }
         if (!spawn.folder.isEmpty()) posix_spawn_file_actions_addchdir_np(&list, pathToBytes(spawn.folder).constData());
         posix_spawn_file_actions_addclosefrom_np(&list, 3);
+        // Git notes there what it starts, among what is said meanwhile.
+        const auto notes = spawn.environment.find("GIT_TRACE2_PERF");
+        const int place = notes == spawn.environment.end() || notes->second.size() != 1 ? 0 : notes->second[0].digitValue();
+        if (place >= 3) posix_spawn_file_actions_adddup2(&list, 2, place);
     }
     ~Actions() { posix_spawn_file_actions_destroy(&list); }
     Actions(const Actions&) = delete;

@@ -51,6 +51,7 @@ std::optional<QString> nothingToCommit(const Project& project) {
 
 // Git's own words speak of a wrong passphrase, or of nothing at all, where nobody was asked.
 std::optional<QString> adviceOnSigning(const Error& error) {
+    if (Git::refusingHook(error)) return {};
     if (Git::says(error.text, Git::Said::notSigned) && !error.text.contains("No secret key"))
         return say("GPG could not ask for your passphrase. "
                    "Install a pinentry program with a window, such as pinentry-gnome3 or pinentry-qt, then try again.",

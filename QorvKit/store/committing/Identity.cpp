@@ -41,7 +41,7 @@ std::optional<QString> missingIn(const QString& text, const QString& problem) {
 
 }  // namespace
 
-bool isMissing(const Error& error) { return Git::says(error.text, Git::Said::noIdentity); }
+bool isMissing(const Error& error) { return Git::says(error, Git::Said::noIdentity); }
 
 void ask(AppStore& store, const Location& repo, Action again) {
     spawn(store.shared_from_this(), [&store, repo, again]() -> Task<> {

@@ -131,7 +131,7 @@ void reportHalt(AppStore& store, Project& project, const Failed& failed, const H
                                             afterConflicts(failed.operation) + aboutOwnEdits(failed, halt));
     }
     if (!halt.isEmptyCommit || failed.operation == RepoOperation::merge) {
-        if (Git::says(failed.problem.text, Git::Said::conflict)) return tellSettled(store, project, failed, halt);
+        if (Git::says(failed.problem, Git::Said::conflict)) return tellSettled(store, project, failed, halt);
         return store.showError(haltTitle(failed, halt), failed.problem, howToGoOn(failed, halt) + aboutOwnEdits(failed, halt));
     }
     store.presentDialog({
@@ -199,13 +199,13 @@ Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) 
     const auto halt = co_await Activity::attempt([directory, repo = project->url] { return haltOf(directory, repo); });
     if (halt && *halt) co_return reportHalt(store, *project, failed, **halt);
     // Of a single commit, Git doesn't wait for "skip" here, as it does when it picks one.
-    if (failed.operation == RepoOperation::revert && Git::says(failed.problem.text, Git::Said::nothingToCommit))
+    if (failed.operation == RepoOperation::revert && Git::says(failed.problem, Git::Said::nothingToCommit))
         co_return store.showToast(say("The current branch no longer has these changes", "当前分支已经没有这些改动了"));
     // What Git does not know cannot be put aside; its message names the files.
     if (Git::isBlockedByLocalChanges(failed.problem.text) && !Git::areUnknownFilesInTheWay(failed.problem.text))
         co_return reportBlocked(store, failed);
     if (failed.again && FilesInTheWay::offerToDelete(store, *project, failed.title, failed.problem, failed.again)) co_return;
-    const bool areStrangers = Git::says(failed.problem.text, Git::Said::noCommonCommit);
+    const bool areStrangers = Git::says(failed.problem, Git::Said::noCommonCommit);
     store.showError(failed.title, failed.problem, areStrangers ? advice(failed.problem) : std::nullopt);
 }
 

@@ -58,7 +58,8 @@ QList<Advice> all() {
 }  // namespace
 
 std::optional<QString> advice(const Error& error) {
-    if (!error.isOutput) return {};                // our own sentences say it, as of a host that is away with its repository
+    // Our own sentences say it, as of a host that is away with its repository, and so does a hook.
+    if (!error.isOutput || Git::refusingHook(error)) return {};
     if (Git::says(error.text, Git::Said::noCommonCommit)) {
         return say("No commit is in both. In a clone of the latest commits alone it may just be missing here: "
                    "“git fetch --unshallow” in a terminal brings the whole history.",
