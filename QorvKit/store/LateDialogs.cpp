@@ -89,7 +89,8 @@ void LateDialogs::present(DialogRequest request) {
     // cannot be accepted comes as one.
     const bool isPrompt = typed || (!text && request.cancelTitle && seconds() - errand.askedAt() < tooSoonToRead);
     const bool comesByItself = !isPrompt && !isUpdate(request);
-    Waiting next{++lastID, std::move(request), std::move(errand), typed, comesByItself};
+    const bool isAwaited = isPressedAheadFor(store, errand);
+    Waiting next{++lastID, std::move(request), std::move(errand), typed, comesByItself, isAwaited};
     if (!mustWait(next)) return show(std::move(next));
     const bool isAskedTwice = isOpen() && store.dialog.peek()->title == next.request.title &&
                               isOlder(shown->errand, next.errand, next.request);
@@ -118,7 +119,7 @@ void LateDialogs::show(Waiting next) {
         isOver ? cancelOpen() : leave();
     }
     next.request.repository = elsewhere(next.errand);
-    shown = {next.id, next.errand, next.byItself, seconds(), seconds()};
+    shown = {next.id, next.errand, next.byItself, seconds(), seconds(), next.isAwaited};
     store.dialog.set(std::move(next.request));
     store.showPopup(Popup::dialog);
     store.dialogFocusToken.set(FocusToken::next());
@@ -131,9 +132,9 @@ void LateDialogs::show(Waiting next) {
     if (!store.window) return;
     if (!store.dialog.peek()->input && !updates)
         firstKey = std::make_unique<EventMonitor>(InputEvent::KeyDown,
-                                                  [this](const InputEvent& key) { return stepBackFrom(key), false; });
+                                                  [this](const InputEvent& key) { return stepBackFrom(key); });
     if (!next.byItself) return;
-    pressed = store.window->pressed.listen([this] { pressedTooSoon(); });
+    if (!next.isAwaited) pressed = store.window->pressed.listen([this] { pressedTooSoon(); });
     // The click that brings the window forward was meant for the window, not for the dialog.
     activated = store.window->active.onWrite([this](bool) { shown->seenAt = seconds(); });
 }
@@ -259,15 +260,17 @@ void LateDialogs::pressedTooSoon() {
     store.closePopup(true);
 }
 
-void LateDialogs::stepBackFrom(const InputEvent& key) {
-    if (key.window != store.window) return;
+bool LateDialogs::stepBackFrom(const InputEvent& key) {
+    if (key.window != store.window) return false;
+    if (shown && shown->isAwaited && !canBeRead() && isAnswer(key)) return true;
     const auto once = std::move(firstKey);
     const bool types = !key.text.isEmpty() && !(key.mods & ~Mods(Mod::Shift));
     // A dialog that the user has asked for is seen after two seconds, even if he has typed on at first.
     const bool isSeen = shown && !shown->byItself && seconds() - shown->openedAt > 2;
-    if (!types || isSeen || !isOpen()) return;
+    if (!types || isSeen || !isOpen()) return false;
     waitAgain();
     store.closePopup(true);
+    return false;
 }
 
 // A command such as "Next Project" works behind a dialog. The question is about the repository before, so it closes: nobody

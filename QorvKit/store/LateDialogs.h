@@ -4,7 +4,8 @@
 // - A dialog opens by itself only if its user has pressed no key and clicked nothing in the window since asking for it.
 // - It never takes the place of another one, unless somebody has asked for it while that was open.
 // - What is pressed in the first quarter of a second after it has opened by itself was meant for what lay below, and goes there.
-//   So does a letter later on, when the dialog has no field: somebody writes without looking up.
+//   So does a letter later on, when the dialog has no field: somebody writes without looking up. But a Return, Space or Escape of
+//   somebody who still waits for the question is dropped, then and before (store/TypedAhead.h).
 //
 // The `Errand` knows who has asked, and when, so no action needs to say anything. `AppStore::presentDialog` leads here.
 
@@ -32,6 +33,7 @@ class LateDialogs {
         Errand errand;
         std::shared_ptr<void> typed;               // what was typed for its field before it opened, see `typedAhead`
         bool byItself;                             // the user has not just asked for it
+        bool isAwaited = false;                    // … but still waits for it, see `pressedAhead`
     };
     Observed<QList<Waiting>> waiting;              // the oldest first
     const Waiting* firstOf(const Project&) const;  // null: none of this repository waits
@@ -62,6 +64,7 @@ class LateDialogs {
         Errand errand;
         bool byItself;
         double openedAt, seenAt;                   // `seenAt`: when its window became the active one
+        bool isAwaited = false;
         bool hasKeys = false;
     };
     bool isUpdate(const DialogRequest&) const;
@@ -74,7 +77,7 @@ class LateDialogs {
     void cancelOpen();
     void openWhatIsWanted();                       // the next of several questions of one errand
     void pressedTooSoon();
-    void stepBackFrom(const InputEvent& key);
+    bool stepBackFrom(const InputEvent& key);      // true: nobody else gets it
     void selectionMoved(const Project* from);
     bool isOpen() const;
     QString placeOf(const Errand&) const;

@@ -134,6 +134,45 @@ std::shared_ptr<void> typedAheadFor(const AppStore& store, const Errand& errand)
     return nullptr;
 }
 
+// ---------------------------------------------------------------------------------------------------- Without a field
+
+bool isAnswer(const InputEvent& key) {
+    return !key.mods && (key.key == Key::Return || key.key == Key::Space || key.key == Key::Escape);
+}
+
+namespace {
+
+struct PressedAhead {
+    explicit PressedAhead(AppStore& store) : store(store.weak_from_this()), window(store.window) { all.push_back(this); }
+    ~PressedAhead() { std::erase(all, this); }
+
+    // What was dropped doesn't count as a press.
+    bool drops(const InputEvent& key) const {
+        const auto kept = store.lock();
+        const bool answersAnother = kept && kept->popup.peek() == Popup::dialog;
+        if (!kept || !window || key.window != window || answersAnother || !isAnswer(key)) return false;
+        if ((key.repeat ? window->pressedAt : window->pressedBefore) > errand.askedAt()) return false;
+        if (!key.repeat) window->pressIsForLater();
+        return true;
+    }
+
+    const std::weak_ptr<AppStore> store;
+    const QPointer<Window> window;
+    const Errand errand = Errand::current();
+    const EventMonitor keys{InputEvent::KeyDown, [this](const InputEvent& key) { return drops(key); }};
+    static inline std::vector<PressedAhead*> all;
+};
+
+}  // namespace
+
+std::shared_ptr<void> pressedAhead(AppStore& store) { return std::make_shared<PressedAhead>(store); }
+
+bool isPressedAheadFor(const AppStore& store, const Errand& errand) {
+    return std::ranges::any_of(PressedAhead::all, [&](const PressedAhead* one) {
+        return one->window == store.window && one->errand.isSameAs(errand);
+    });
+}
+
 std::optional<QString> answeredAhead(const std::shared_ptr<void>& typed, const DialogRequest::Input& input) {
     const auto& ahead = std::static_pointer_cast<Waiting>(typed)->ahead;
     auto text = ahead->answer(input);

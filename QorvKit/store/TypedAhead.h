@@ -17,11 +17,18 @@ namespace qorv {
 
 class AppStore;
 class Errand;
+struct InputEvent;
 
 // Keeps keys until a field of the dialog takes them. When the last copy goes and no dialog has come, they are forgotten.
 std::shared_ptr<void> typedAhead(AppStore&);
 // The one that waits for the dialog of this errand; none: no keys are kept.
 std::shared_ptr<void> typedAheadFor(const AppStore&, const Errand&);
+// The same for a question without a field, such as "Push 1 commit?". Return, Space or Escape, pressed before it can be read, are
+// meant for it all the same. They answer nothing, and change nothing elsewhere. With any other key its user has gone on. To be
+// called inside of the errand's scope.
+std::shared_ptr<void> pressedAhead(AppStore&);
+bool isPressedAheadFor(const AppStore&, const Errand&);
+bool isAnswer(const InputEvent& key);              // to a question without a field
 // Takes the text with which the dialog was answered. None: it was not, or not in its first field alone.
 std::optional<QString> answeredAhead(const std::shared_ptr<void>& typed, const DialogRequest::Input&);
 

@@ -189,12 +189,12 @@ TEST_F(Branches, ShareTheirRepositoryWithTags) {
 
     repo.git({"branch", "v1"});
     repo.git({"push", "--quiet", "origin", "refs/heads/v1"});
-    Git::pushTag("v1", "origin", there);
-    Git::pushTag("v1", "origin", there);
+    Git::pushTag("v1", first, "origin", there);
+    Git::pushTag("v1", first, "origin", there);
     EXPECT_EQ(atRemote("refs/tags/v1"), first);
     repo.git({"update-ref", "refs/tags/v1", second});
-    EXPECT_TRUE(refusal([&] { Git::pushTag("v1", "origin", there); }).contains("already exists"));
-    Git::pushTag("v2", "origin", there);
+    EXPECT_TRUE(refusal([&] { Git::pushTag("v1", second, "origin", there); }).contains("already exists"));
+    Git::pushTag("v2", first, "origin", there);
     EXPECT_EQ(Git::remoteTag("v2", "origin", there)->commit, first);
     EXPECT_FALSE(Git::remoteTag("2", "origin", there));
     EXPECT_EQ(refusal([&] { Git::deleteRemoteTag("v1", second, "origin", there); }),

@@ -4,6 +4,7 @@
 
 #include "git/Git.h"
 #include "git/branches/History.h"
+#include "git/branches/Tags.h"
 #include "git/committing/Continuing.h"
 #include "git/remotes/Fetching.h"
 #include "git/remotes/PushPlan.h"
@@ -322,13 +323,13 @@ TEST_F(Syncing, PushesExactlyWhatWasSaid) {
 
     const test::Host host;
     const Location there = host.location(mine.path());
-    Git::push("work", {"origin", "refs/heads/team/work"}, true, there);
+    Git::push("work", mine.head(), {"origin", "refs/heads/team/work"}, true, there);
     EXPECT_EQ(atRemote("team/work"), hash);
     EXPECT_EQ(atRemote("main"), main);
     EXPECT_EQ(mine.git({"rev-parse", "--abbrev-ref", "work@{upstream}"}), "origin/team/work");
 
     theyCommit("theirs");
-    const QString rejected = refusal([&] { Git::push("work", {"origin", "refs/heads/main"}, false, here); });
+    const QString rejected = refusal([&] { Git::push("work", mine.head(), {"origin", "refs/heads/main"}, false, here); });
     EXPECT_TRUE(Git::isRejectedPush(rejected)) << qPrintable(rejected);
     EXPECT_FALSE(Git::isRejectedPush("! [remote rejected] main -> main (hook declined)"));
 }
@@ -349,6 +350,35 @@ TEST_F(Syncing, FindsWhereABranchGoesWhicheverIsCheckedOut) {
     }
 }
 
+// Somebody commits or amends while the question is open.
+TEST_F(Syncing, PushesNothingButWhatWasListed) {
+    const test::Host host;
+    mine.git({"switch", "--quiet", "-c", "work"});
+    const Git::PushTarget work{"origin", "refs/heads/work"};
+    for (const Location& place : {here, host.location(mine.path())}) {
+        const QString listed = mine.commit("Listed", "work", place.path());
+        Git::push("work", listed, work, true, place);
+        mine.git({"tag", "--force", "v1", listed});
+        const auto code = [&](const auto& push) {
+            try {
+                push();
+            } catch (const Git::Failure& failure) {
+                return failure.code;
+            }
+            return 0;
+        };
+        mine.git({"commit", "--quiet", "--amend", "--message=Not yet for others"});
+        EXPECT_EQ(code([&] { Git::push("work", listed, {"origin", "refs/heads/other"}, false, place); }), Git::branchHasMoved);
+        EXPECT_EQ(code([&] { Git::forcePush("work", listed, work, listed, place); }), Git::branchHasMoved);
+        mine.git({"tag", "--force", "v1"});
+        EXPECT_NE(refusal([&] { Git::pushTag("v1", listed, "origin", place); }), "");
+        EXPECT_EQ(atRemote("work"), listed);
+        EXPECT_EQ(atRemote("other"), "");
+        EXPECT_EQ(shared.git({"tag"}), "");
+        Git::forcePush("work", mine.head(), work, listed, place);
+    }
+}
+
 TEST_F(Syncing, TellsASubmodulesRejectionFromItsOwn) {
     test::Repository library, server;
     server.git({"config", "core.bare", "true"});
@@ -361,7 +391,7 @@ TEST_F(Syncing, TellsASubmodulesRejectionFromItsOwn) {
     mine.git({"-C", "library", "commit", "--quiet", "--allow-empty", "--message", "Mine"});
     mine.git({"commit", "--quiet", "--all", "--message", "Newer library"});
     mine.git({"config", "push.recurseSubmodules", "on-demand"});
-    const QString rejected = refusal([&] { Git::push("main", {"origin", "refs/heads/main"}, false, here); });
+    const QString rejected = refusal([&] { Git::push("main", mine.head(), {"origin", "refs/heads/main"}, false, here); });
     EXPECT_TRUE(rejected.contains("[rejected]")) << qPrintable(rejected);
     EXPECT_FALSE(Git::isRejectedPush(rejected));
 }
@@ -372,18 +402,18 @@ TEST_F(Syncing, ForcesOnlyWhatTheUserHasSeen) {
     mine.git({"switch", "--quiet", "-c", "work"});
     const QString seen = mine.commit("1", "work", "1\n");
     const Git::PushTarget feature{"origin", "refs/heads/feature"};
-    Git::push("work", feature, true, there);
+    Git::push("work", mine.head(), feature, true, there);
     mine.git({"commit", "--quiet", "--amend", "--message=2"});
-    Git::forcePush("work", feature, seen, there);
+    Git::forcePush("work", mine.head(), feature, seen, there);
     EXPECT_EQ(atRemote("feature"), mine.head());
-    Git::forcePush("work", feature, mine.head(), there, seen);        // and back
+    Git::takeForceBack("work", seen, feature, mine.head(), there);
     EXPECT_EQ(atRemote("feature"), seen);
-    Git::forcePush("work", feature, seen, there);
+    Git::forcePush("work", mine.head(), feature, seen, there);
 
     theirs.git({"fetch", "--quiet", "origin"});
     theirs.git({"reset", "--quiet", "--hard", "origin/feature"});
     const QString newer = theyCommit("newer", "feature");
-    EXPECT_TRUE(refusal([&] { Git::forcePush("work", feature, mine.head(), there); }).contains("stale info"));
+    EXPECT_TRUE(refusal([&] { Git::forcePush("work", mine.head(), feature, mine.head(), there); }).contains("stale info"));
     EXPECT_EQ(atRemote("feature"), newer);
 
     // "trunk" is what a clone of this server begins with.
@@ -391,8 +421,9 @@ TEST_F(Syncing, ForcesOnlyWhatTheUserHasSeen) {
     mine.git({"symbolic-ref", "refs/remotes/origin/HEAD", "refs/remotes/origin/trunk"});
     for (const char* name : {"main", "trunk"}) {
         const QString expected = fill("Qorvel never force-pushes %1.", name);
-        EXPECT_EQ(refusal([&] { Git::forcePush("work", {"origin", fill("refs/heads/%1", name)}, seen, here); }), expected);
-        EXPECT_EQ(refusal([&] { Git::forcePush(name, feature, newer, here); }), expected);
+        const Git::PushTarget place{"origin", fill("refs/heads/%1", name)};
+        EXPECT_EQ(refusal([&] { Git::forcePush("work", mine.head(), place, seen, here); }), expected);
+        EXPECT_EQ(refusal([&] { Git::forcePush(name, mine.head(), feature, newer, here); }), expected);
     }
 }
 
@@ -405,11 +436,11 @@ TEST_F(Syncing, ForcesAgainWhereOneAddressHasMissedIt) {
     mine.git({"switch", "--quiet", "-c", "work"});
     const QString seen = mine.commit("1", "work", "1\n");
     const Git::PushTarget work{"origin", "refs/heads/work"};
-    EXPECT_FALSE(Git::push("work", work, true, here));
+    EXPECT_FALSE(Git::push("work", mine.head(), work, true, here));
     mine.git({"commit", "--quiet", "--amend", "--message=2"});
 
     ASSERT_EQ(rename(place.toUtf8(), away.toUtf8()), 0);
-    const auto part = Git::forcePush("work", work, seen, here);
+    const auto part = Git::forcePush("work", mine.head(), work, seen, here);
     ASSERT_TRUE(part);
     EXPECT_EQ(part->refused, QStringList(other.path()));
     EXPECT_EQ(atRemote("work"), mine.head());
@@ -418,7 +449,7 @@ TEST_F(Syncing, ForcesAgainWhereOneAddressHasMissedIt) {
     const Git::PushPlan plan = Git::pushPlan("work", {}, here);
     EXPECT_EQ(plan.seen, seen);
     EXPECT_TRUE(plan.canForce);
-    EXPECT_FALSE(Git::forcePush("work", work, *plan.seen, here));
+    EXPECT_FALSE(Git::forcePush("work", mine.head(), work, *plan.seen, here));
     EXPECT_EQ(other.git({"rev-parse", "work"}), mine.head());
 }
 

@@ -70,6 +70,12 @@ TEST_F(BranchActions, DeleteOnlyWhatCanBeHadBack) {
     EXPECT_EQ(repository.git({"rev-parse", "side"}), newest);
     run(Branches::remove, ref("main"));
     EXPECT_EQ(toast(), "main is checked out · check out another branch first");
+
+    const test::Folder place;
+    repository.git({"worktree", "add", "--quiet", place.path("side"), "side"});
+    run(Branches::remove, ref("side"));
+    EXPECT_EQ(dialog(), "Could not delete side");
+    EXPECT_TRUE(store->dialog.peek()->message.endsWith("So it can't be deleted.")) << qPrintable(store->dialog.peek()->message);
 }
 
 TEST_F(BranchActions, DeleteOnTheRemoteOnlyWhatWasSeen) {

@@ -271,6 +271,39 @@ TEST_F(Dialogs, WaitForWhoeverHasGoneOn) {
     }
 }
 
+// Somebody has asked for it, and wants to confirm it before it is there, or before it can be read.
+TEST_F(Dialogs, DropAnswersThatComeTooEarly) {
+    begin();
+    FakeClock clock;
+    for (const QString key : {"↩", "␣", "⎋", "a"}) {
+        keysBehind = 0;
+        told.clear();
+        const auto answer = [&] { key == "␣" || key == "a" ? robot::type(window.get(), key == "a" ? "a" : " ") : press(key); };
+        const ErrandScope asked{Errand()};
+        auto pressed = pressedAhead(*store);
+        clock.advance(std::chrono::milliseconds(400));
+        answer();
+        clock.advance(std::chrono::milliseconds(400));
+        const auto push = [this] { told << "pushed"; };
+        store->presentDialog({.title = "Push?", .confirmTitle = "Push", .cancelTitle = "Cancel", .onConfirm = push});
+        pressed.reset();
+        host->settle();
+        const bool hasGoneOn = key == "a";
+        EXPECT_EQ(keysBehind, hasGoneOn ? 1 : 0) << qPrintable(key);
+        EXPECT_EQ(has("Push?"), !hasGoneOn) << qPrintable(key);
+        if (!hasGoneOn) {
+            answer();
+            EXPECT_TRUE(has("Push?")) << qPrintable(key);
+            EXPECT_EQ(keysBehind, 0) << qPrintable(key);
+            clock.advance(std::chrono::milliseconds(400));
+        }
+        store->lateDialogs->openNext();
+        host->settle();
+        press("↩");
+        EXPECT_EQ(told, QStringList("pushed")) << qPrintable(key);
+    }
+}
+
 // It opens while somebody is about to press the next key.
 TEST_F(Dialogs, StepBackFromAKeyThatWasMeantForWhatLayBelow) {
     begin();

@@ -1,6 +1,7 @@
 #include "git/branches/Tags.h"
 
 #include "git/Git.h"
+#include "git/Revisions.h"
 #include "git/Said.h"
 #include "git/branches/Branches.h"
 #include "git/remotes/PushAddresses.h"
@@ -45,7 +46,9 @@ void restoreTag(const QString& name, const QString& at, const Location& repo) {
     runData({"update-ref", fullName(name), at, ""}, repo);   // the last one: only if there is none now
 }
 
-void pushTag(const QString& name, const QString& remote, const Location& repo) {
+void pushTag(const QString& name, const QString& at, const QString& remote, const Location& repo) {
+    if (resolveCommit(fullName(name), repo) != resolveCommit(at, repo))
+        throw Failure{{.text = fill(say("“%1” has changed since, so it was not pushed.", "“%1”之后又变了，所以没有推送。"), name)}};
     runData({"push", "--quiet", "--", remote, fullName(name) + ':' + fullName(name)}, repo);
 }
 

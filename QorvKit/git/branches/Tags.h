@@ -20,7 +20,8 @@ void takeTagBack(const QString& name, const QString& at, const Location& repo); 
 std::optional<QString> tagTarget(const QString& name, const Location& repo);         // for restoring the tag; none on failure
 void restoreTag(const QString& name, const QString& at, const Location& repo);       // with its message, if it had one
 
-void pushTag(const QString& name, const QString& remote, const Location& repo);
+// The tag as it was seen at that commit; refuses if it has moved.
+void pushTag(const QString& name, const QString& at, const QString& remote, const Location& repo);
 
 struct RemoteTag {
     QString object;

@@ -10,6 +10,8 @@
 #include "git/history/Log.h"
 #include "git/remotes/PushAddresses.h"
 #include "platform/tasks/parallel.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 #include <algorithm>
 
@@ -19,8 +21,8 @@ namespace {
 
 void compareWithUpstream(PushPlan& plan, const Location& repo) {
     plan.base = plan.seen;
-    const QString outgoing = *plan.seen + ".." + plan.head(), incoming = plan.head() + ".." + *plan.seen;
-    auto [counts, commits, theirs] = inParallel([&] { return aheadBehind(plan.head(), *plan.seen, repo); },
+    const QString outgoing = *plan.seen + ".." + plan.commit, incoming = plan.commit + ".." + *plan.seen;
+    auto [counts, commits, theirs] = inParallel([&] { return aheadBehind(plan.commit, *plan.seen, repo); },
                                                 [&] { return log({outgoing}, PushPlan::mostCommits, repo); },
                                                 [&] { return log({incoming}, PushPlan::mostIncoming, repo); });
     std::tie(plan.outgoing, plan.incoming) = counts.value_or(std::pair(int(commits.size()), int(theirs.size())));
@@ -39,7 +41,7 @@ QString latest(const QStringList& boundaries, const Location& repo) {
 void compareWithRemote(PushPlan& plan, const Location& repo) {
     const bool isNamed = plan.target &&
                          std::ranges::find(plan.remotes, plan.target->remote, &GitRemote::name) != plan.remotes.end();
-    const QStringList range = {plan.head(), "--not", isNamed ? "--remotes=" + plan.target->remote : QString("--remotes")};
+    const QStringList range = {plan.commit, "--not", isNamed ? "--remotes=" + plan.target->remote : QString("--remotes")};
     const QStringList listing = QStringList{"rev-list", "--boundary"} + range + QStringList("--");
     auto [hashes, commits] = inParallel([&] { return runData(listing, repo); },
                                         [&] { return log(range, PushPlan::mostCommits, repo); });
@@ -97,8 +99,10 @@ bool canBeForced(const PushPlan& plan, const Location& repo) {
 }  // namespace
 
 PushPlan pushPlan(const QString& branch, const PushWish& wish, const Location& repo) {
-    const auto [all, upstream] = inParallel([&] { return remotes(repo); }, [&] { return followed(branch, repo); });
-    PushPlan plan{.branch = branch, .remotes = all, .needsFetch = upstream && !upstream->isFetched};
+    const auto [commit, all, upstream] = inParallel([&] { return resolveCommit("refs/heads/" + branch, repo); },
+                                                    [&] { return remotes(repo); }, [&] { return followed(branch, repo); });
+    if (!commit) throw Failure{{fill(say("There is no branch %1.", "没有分支 %1。"), branch)}};
+    PushPlan plan{.branch = branch, .commit = *commit, .remotes = all, .needsFetch = upstream && !upstream->isFetched};
     if (const auto remote = remoteFor(plan, wish, repo)) {
         setTarget(plan, *remote, wish, upstream, repo);
         const auto tracking = plan.target->isBranch() ? trackingRef(RemoteBranch{*remote, plan.target->branch()}, repo)
@@ -114,7 +118,7 @@ PushPlan pushPlan(const QString& branch, const PushWish& wish, const Location& r
 
 QList<FileChange> changedFiles(const PushPlan& plan, const Location& repo) {
     return changesSince(plan.base.value_or(emptyTree(plan.commits.isEmpty() ? QString() : plan.commits.first().hash)),
-                        plan.head(), repo);
+                        plan.commit, repo);
 }
 
 }  // namespace qorv::Git

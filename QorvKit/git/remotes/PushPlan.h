@@ -13,6 +13,7 @@ struct PushPlan {
     static constexpr int mostCommits = 50, mostIncoming = 5;
 
     QString branch;                                // the local one
+    QString commit = {};                           // at which it stood: a push sends nothing else
     std::optional<PushTarget> target = {};         // none: there are several remotes or none, and nobody has said which to take
     bool isUsual = false;                          // `git push` goes there, too; else nothing is sent without a question
     QList<GitRemote> remotes = {};

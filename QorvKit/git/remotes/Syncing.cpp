@@ -251,22 +251,32 @@ PushedInPart whoHas(const QString& commit, const QString& ref, const QStringList
     return part;
 }
 
-// `source`: a branch or a commit. `first`: more options for the push to the remote as a whole, not for those to each address.
-std::optional<PushedInPart> pushToAll(const QString& source, const QString& branch, const PushTarget& target,
-                                      const QStringList& options, const QStringList& first, const Location& repo) {
-    const QString refspec = source + ':' + target.ref;
+// What the user agrees to push is what the question has listed. Since then somebody may have committed, or amended.
+void checkStands(const QString& branch, const QString& commit, const Location& repo) {
+    if (resolveCommit("refs/heads/" + branch, repo) == commit) return;
+    throw Failure{{.text = fill(say("%1 has just changed, so nothing was pushed.", "%1 刚刚变了，所以没有推送。"), branch),
+                   .code = branchHasMoved}};
+}
+
+// `source`: the branch, by the name of which hooks know it, or a commit. `first`: more options for the push to the remote as a
+// whole, not for those to each address.
+std::optional<PushedInPart> pushToAll(const QString& source, const QString& branch, const QString& commit,
+                                      const PushTarget& target, const QStringList& options, const QStringList& first,
+                                      const Location& repo) {
     const QStringList addresses = pushAddresses(target.remote, repo);
-    const QString commit = addresses.size() > 1 ? resolveCommit(source, repo).value_or(QString()) : QString();
-    if (!commit.isEmpty()) {
+    if (source != commit) checkStands(branch, commit, repo);             // as late as possible: Git reads it at once
+    if (addresses.size() > 1) {
         const auto tracking = target.isBranch() ? trackingRef(RemoteBranch{target.remote, target.branch()}, repo) : std::nullopt;
         const auto before = tracking ? resolveCommit(*tracking, repo) : std::nullopt;
         begin({.branch = branch, .before = before, .commit = commit}, target, repo);
     }
     std::optional<PushedInPart> part;
     try {
-        pushTo(target.remote, refspec, first + options, repo);
+        // Git reads the branch anew for each address, perhaps minutes later. It sets the upstream of names alone.
+        const QString sent = addresses.size() > 1 && first.isEmpty() ? commit : source;
+        pushTo(target.remote, sent + ':' + target.ref, first + options, repo);
     } catch (const Failure&) {
-        if (addresses.size() > 1) part = pushToEach(addresses, refspec, options, repo);
+        if (addresses.size() > 1) part = pushToEach(addresses, commit + ':' + target.ref, options, repo);
         if (!part || part->reached.isEmpty()) throw;
     } catch (const LoginCancelled&) {
         if (addresses.size() > 1) part = whoHas(commit, target.ref, addresses, repo);
@@ -280,10 +290,11 @@ std::optional<PushedInPart> pushToAll(const QString& source, const QString& bran
 
 }  // namespace
 
-std::optional<PushedInPart> push(const QString& branch, const PushTarget& target, bool follows, const Location& repo) {
+std::optional<PushedInPart> push(const QString& branch, const QString& commit, const PushTarget& target, bool follows,
+                                 const Location& repo) {
     if (follows) fetchAlso({target.remote, target.branch()}, repo);
     const QStringList first = follows ? QStringList("--set-upstream") : QStringList();
-    return pushToAll("refs/heads/" + branch, branch, target, {}, first, repo);
+    return pushToAll("refs/heads/" + branch, branch, commit, target, {}, first, repo);
 }
 
 bool isRejectedPush(const QString& message) {
@@ -291,13 +302,28 @@ bool isRejectedPush(const QString& message) {
     return says(message, Said::pushRejected) && says(message, Said::remoteHasMore);
 }
 
-std::optional<PushedInPart> forcePush(const QString& branch, const PushTarget& target, const QString& expecting,
-                                      const Location& repo, const std::optional<QString>& commit) {
+static std::optional<PushedInPart> replace(const QString& branch, const QString& commit, const PushTarget& target,
+                                           const QString& expecting, const Location& repo) {
+    return pushToAll(commit, branch, commit, target, {"--force-with-lease=" + target.ref + ':' + expecting}, {}, repo);
+}
+
+static void refuseProtected(const QString& branch, const PushTarget& target, const Location& repo) {
     for (const QString& name : {target.branch(), branch})
         if (!target.isBranch() || isProtected({target.remote, name}, repo))
             throw WorkingTree::Failure{{fill(say("Qorvel never force-pushes %1.", "Qorvel 不会强制推送 %1。"), name)}};
-    const QString lease = "--force-with-lease=" + target.ref + ':' + expecting;
-    return pushToAll(commit.value_or("refs/heads/" + branch), branch, target, {lease}, {}, repo);
+}
+
+std::optional<PushedInPart> forcePush(const QString& branch, const QString& commit, const PushTarget& target,
+                                      const QString& expecting, const Location& repo) {
+    refuseProtected(branch, target, repo);
+    checkStands(branch, commit, repo);
+    return replace(branch, commit, target, expecting, repo);
+}
+
+std::optional<PushedInPart> takeForceBack(const QString& branch, const QString& commit, const PushTarget& target,
+                                          const QString& expecting, const Location& repo) {
+    refuseProtected(branch, target, repo);
+    return replace(branch, commit, target, expecting, repo);
 }
 
 }  // namespace qorv::Git

@@ -59,14 +59,20 @@ struct PushedInPart {
     Failure reason;                                // of the first that refused
 };
 
+// The `code` of a failure when the branch no longer stands at the commit that the user has agreed to push: nothing was sent.
+constexpr int branchHasMoved = -3;
+
 // Never replaces commits of the remote branch. `follows`: the local one follows it from now on. None: all went as told.
-std::optional<PushedInPart> push(const QString& branch, const PushTarget& target, bool follows, const Location& repo);
+std::optional<PushedInPart> push(const QString& branch, const QString& commit, const PushTarget& target, bool follows,
+                                 const Location& repo);
 bool isRejectedPush(const QString& message);       // the remote has commits that the branch lacks
 
-// Puts a branch, or another commit, in the place of a remote branch, provided that this is still where
-// it is expected. Refuses protected branches.
-std::optional<PushedInPart> forcePush(const QString& branch, const PushTarget& target, const QString& expecting,
-                                      const Location& repo, const std::optional<QString>& commit = {});
+// Puts a branch in the place of a remote one, provided that both are still where they are expected. Refuses protected branches.
+std::optional<PushedInPart> forcePush(const QString& branch, const QString& commit, const PushTarget& target,
+                                      const QString& expecting, const Location& repo);
+// Gives the remote branch its old commit back, unless it has moved on.
+std::optional<PushedInPart> takeForceBack(const QString& branch, const QString& commit, const PushTarget& target,
+                                          const QString& expecting, const Location& repo);
 
 }  // namespace Git
 }  // namespace qorv

@@ -118,13 +118,14 @@ void removeLocal(AppStore& store, Project& project, const GitRef& branch, bool f
             });
         }
         std::optional<Error> problem = deleted.problem;
-        if (!force && Git::says(problem->text, Git::Said::branchNotMerged)) {
+        if (!force && Git::says(*problem, Git::Said::branchNotMerged)) {
             const auto lost = co_await Activity::attempt([=, repo = kept->url] { return lostWith(branch, repo); });
             if (lost) co_return confirmLoss(store, kept, branch, *lost);
             problem = lost.problem;
         }
-        if (!Worktrees::offerToShow(store, *kept, name, *problem))
-            store.showError(fill(say("Could not delete %1", "无法删除 %1"), name), *problem);
+        const QString failed = fill(say("Could not delete %1", "无法删除 %1"), name);
+        const QString inUse = say("So it can't be deleted.", "所以不能删除。");
+        if (!Worktrees::offerToShow(store, *kept, failed, inUse, *problem)) store.showError(failed, *problem);
     });
 }
 
@@ -193,7 +194,8 @@ void remove(AppStore& store, Project& project, const GitRef& branch) {
 }
 
 void confirmRemoveFromRemote(AppStore& store, Project& project, const GitRef& ref) {
-    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this()]() -> Task<> {
+    const ErrandScope asked{Errand::current()};
+    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this(), pressed = pressedAhead(store)]() -> Task<> {
         const auto [place, isProtected] = co_await background([=, repo = kept->url] {
             const auto found = Git::splitRemoteBranch(ref.shortName, Git::remoteNames(repo));
             return std::pair(found, found && Git::isProtected(*found, repo));

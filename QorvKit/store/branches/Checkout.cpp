@@ -232,7 +232,10 @@ void run(AppStore& store, Project& project, const QString& name, Step step) {
         }
         const auto again = [&store, name, step, kept] { run(store, *kept, name, step); };
         if (FilesInTheWay::offerToDelete(store, *kept, failureTitle(name), *switched.problem, again)) co_return;
-        if (Worktrees::offerToShow(store, *kept, name, *switched.problem)) co_return;
+        const QString isElsewhere = fill(say("%1 is checked out in another worktree", "%1 已在另一个 worktree 中检出"), name);
+        const QString inOnePlace = say("A branch can be in one place only, so nothing was checked out here.",
+                                       "一个分支只能在一处检出，所以这里没有检出。");
+        if (Worktrees::offerToShow(store, *kept, isElsewhere, inOnePlace, *switched.problem)) co_return;
         const QString& said = switched.problem->text;
         const QStringList blocking = Git::overwrittenFiles(said);
         // Only what Git tracks can be put aside.

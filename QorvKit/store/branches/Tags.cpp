@@ -35,7 +35,7 @@ void create(AppStore& store, Project& project, const QString& tag, const QString
                 .failure = notDeleted(tag),
             });
         }
-        const auto pushed = co_await Activity::send(kept, [=, repo = kept->url] { Git::pushTag(tag, *remote, repo); });
+        const auto pushed = co_await Activity::send(kept, [=, repo = kept->url] { Git::pushTag(tag, commit, *remote, repo); });
         if (pushed)
             co_return store.showToast(
                 fill(say("Created the tag %1 and pushed it to %2", "已创建标签 %1 并推送到 %2"), tag, *remote));
@@ -112,17 +112,18 @@ void askNew(AppStore& store, Project& project, const Commit& at) {
     });
 }
 
-void push(AppStore& store, Project& project, const QString& tag, const QString& remote) {
+void push(AppStore& store, Project& project, const GitRef& ref, const QString& remote) {
+    const QString tag = ref.shortName;
     const QString title = fill(say("Pushing %1…", "正在推送 %1…"), tag);
     Activity::run(store, project, title, Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
-        const auto pushed = co_await Activity::send(kept, [=, repo = kept->url] { Git::pushTag(tag, remote, repo); });
+        const auto pushed = co_await Activity::send(kept, [=, repo = kept->url] { Git::pushTag(tag, ref.target, remote, repo); });
         if (pushed) co_return store.showToast(fill(say("Pushed the tag %1 to %2", "已把标签 %1 推送到 %2"), tag, remote));
         const QString isTaken = fill(say("%1 has a tag of that name at another commit. Qorvel doesn't replace it; "
                                          "delete it there first if it is the wrong one.",
                                          "%1 上已有同名标签，指向别的提交。Qorvel 不会替换它；如果它是错的，请先从那里删除。"),
                                      remote);
         store.showError(fill(say("Could not push %1", "无法推送 %1"), tag), *pushed.problem,
-                        Git::says(pushed.problem->text, Git::Said::alreadyExists) ? std::optional(isTaken)
+                        Git::says(*pushed.problem, Git::Said::alreadyExists) ? std::optional(isTaken)
                                                                                   : advice(*pushed.problem));
     });
 }
@@ -152,7 +153,9 @@ void remove(AppStore& store, Project& project, const QString& tag) {
 
 void confirmRemoveFromRemote(AppStore& store, Project& project, const QString& tag, const QString& remote) {
     const QString title = fill(say("Looking for %1 on %2…", "正在 %2 上查找 %1…"), tag, remote);
-    Activity::run(store, project, title, Activity::Stop::offered, [=, &store](std::shared_ptr<Project> kept) -> Task<> {
+    const ErrandScope asked{Errand::current()};
+    Activity::run(store, project, title, Activity::Stop::offered,
+                  [=, &store, pressed = pressedAhead(store)](std::shared_ptr<Project> kept) -> Task<> {
         const auto found = co_await Activity::attempt([=, repo = kept->url] {
             return std::pair(Git::remoteTag(tag, remote, repo), Git::tagTarget(tag, repo));
         });

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "git/branches/GitRef.h"
 #include "git/history/Commit.h"
 
 namespace qorv {
@@ -12,7 +13,7 @@ class Project;
 namespace Tags {
 
 void askNew(AppStore&, Project&, const Commit& at);
-void push(AppStore&, Project&, const QString& tag, const QString& remote);
+void push(AppStore&, Project&, const GitRef& tag, const QString& remote);
 void remove(AppStore&, Project&, const QString& tag);
 void confirmRemoveFromRemote(AppStore&, Project&, const QString& tag, const QString& remote);
 

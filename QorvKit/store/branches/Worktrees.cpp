@@ -258,7 +258,7 @@ void askNew(AppStore& store, Project& project) {
     });
 }
 
-bool offerToShow(AppStore& store, const Project& project, const QString& branch, const Error& problem) {
+bool offerToShow(AppStore& store, const Project& project, const QString& title, const QString& reason, const Error& problem) {
     static const QRegularExpression place("(?:checked out|used by worktree) at '(.*)'");
     const auto found = place.match(problem.text);
     if (!found.hasMatch()) return false;
@@ -267,9 +267,8 @@ bool offerToShow(AppStore& store, const Project& project, const QString& branch,
     const Location folder = host ? host->location(path) : Location::folder(path);
     store.presentDialog({
         .symbol = "square.on.square",
-        .title = fill(say("%1 is checked out in another worktree", "%1 已在另一个 worktree 中检出"), branch),
-        .message = fill(say("It is in %1. A branch can be checked out in one place only.", "它在 %1。一个分支只能在一处检出。"),
-                        displayLocation(folder)),
+        .title = title,
+        .message = fill(say("It is checked out in %1. ", "它在 %1 中检出。"), displayLocation(folder)) + reason,
         .confirmTitle = say("Show Worktree", "显示 worktree"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = [=, &store] {

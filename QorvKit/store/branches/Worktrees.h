@@ -14,8 +14,9 @@ namespace Worktrees {
 void askNew(AppStore&, Project&);                  // beside the main repository
 void remove(AppStore&, Project& worktree);         // deletes its folder; asks when something would be lost with it
 
-// After Git has refused to check out or delete a branch that another worktree has. False: that was not the reason.
-bool offerToShow(AppStore&, const Project&, const QString& branch, const Error& problem);
+// After Git has refused something because another worktree has the branch. `title` tells what was not done, `reason` why not.
+// False: Git had another reason.
+bool offerToShow(AppStore&, const Project&, const QString& title, const QString& reason, const Error& problem);
 
 }  // namespace Worktrees
 }  // namespace qorv

@@ -111,10 +111,11 @@ void addRemoteBranch(Items& items, const GitRef& ref, const QMap<QString, QStrin
     items.separate();
 }
 
-void addTag(Items& items, const QString& tag, const QStringList& remotes) {
+void addTag(Items& items, const GitRef& ref, const QStringList& remotes) {
+    const QString tag = ref.shortName;
     for (const QString& remote : remotes) {
         items.add(fill(say("Push to %1", "推送到 %1"), remote), true,
-                  [=](AppStore& store, Project& project) { Tags::push(store, project, tag, remote); });
+                  [=](AppStore& store, Project& project) { Tags::push(store, project, ref, remote); });
     }
     items.separate();
     items.add(say("Delete", "删除"), true, [=](AppStore& store, Project& project) { Tags::remove(store, project, tag); });
@@ -219,7 +220,7 @@ Menu refItems(AppStore& store, Project& project, const GitRef& ref, const QMap<Q
     switch (ref.kind) {
         case GitRef::Kind::local: addLocalBranch(items, ref, remotes); break;
         case GitRef::Kind::remote: addRemoteBranch(items, ref, remotes); break;
-        case GitRef::Kind::tag: addTag(items, ref.shortName, remotes.keys()); break;
+        case GitRef::Kind::tag: addTag(items, ref, remotes.keys()); break;
     }
     return items.take();
 }

@@ -11,6 +11,7 @@
 #include "store/AppStore.h"
 #include "store/branches/FilesInTheWay.h"
 #include "store/branches/Checkout.h"
+#include "store/branches/Worktrees.h"
 #include "store/graph/GraphPopup.h"
 #include "store/rewriting/HeadMoves.h"
 #include "store/rewriting/Merging.h"
@@ -114,7 +115,7 @@ void offerToMergeStrangers(AppStore& store, Project& project, const Pull& pulled
 }
 
 Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pulled, Error problem) {
-    const bool areStrangers = Git::says(problem.text, Git::Said::noCommonCommit);
+    const bool areStrangers = Git::says(problem, Git::Said::noCommonCommit);
     if (areStrangers && !co_await background([repo = project->url] { return Git::isShallow(repo); }))
         co_return offerToMergeStrangers(store, *project, pulled);
     const bool isBlocked = Git::isBlockedByLocalChanges(problem.text) && !Git::areUnknownFilesInTheWay(problem.text);
@@ -244,8 +245,11 @@ void updateBranch(AppStore& store, Project& project, const GitRef& ref) {
         const auto update =
             co_await Activity::attempt([branch = ref.shortName, repo = kept->url] { return Git::updateBranch(branch, repo); });
         if (update) co_return reportUpdate(store, *kept, ref, *update);
-        if (Git::says(update.problem->text, Git::Said::refMissingThere)) co_return tellMissing(store, kept, *ref.upstream);
-        store.showError(say("Update failed", "更新失败"), *update.problem, advice(*update.problem));
+        if (Git::says(*update.problem, Git::Said::refMissingThere)) co_return tellMissing(store, kept, *ref.upstream);
+        const QString failed = fill(say("Could not update %1", "无法更新 %1"), ref.shortName);
+        const QString pullThere = say("Pull there to update it.", "请在那里拉取来更新它。");
+        if (!Worktrees::offerToShow(store, *kept, failed, pullThere, *update.problem))
+            store.showError(failed, *update.problem, advice(*update.problem));
     });
 }
 

@@ -1,6 +1,7 @@
 #include "store/sync/Pushing.h"
 
 #include "git/Git.h"
+#include "git/Said.h"
 #include "git/remotes/PushAddresses.h"
 #include "git/remotes/PushPlan.h"
 #include "git/remotes/Syncing.h"
@@ -10,6 +11,7 @@
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/Groups.h"
+#include "store/TypedAhead.h"
 #include "store/branches/RemotesEditor.h"
 #include "store/committing/Committing.h"
 #include "store/sync/Activity.h"
@@ -30,8 +32,13 @@ struct Wish {
     bool isCheckedOut = true;
     bool confirm = true;
     Git::PushWish place = {};                      // that the user has picked
-    std::optional<Git::PushTarget> agreed = {};    // needs no further question
-    bool hasFetched = false;
+    struct Agreed {
+        Git::PushTarget target;
+        QString commit;
+        bool operator==(const Agreed&) const = default;
+    };
+    std::optional<Agreed> agreed = {};             // needs no further question
+    bool hasFetched = false, hasMoved = false;
 };
 
 // "Push 3 commits to origin/main?"
@@ -42,7 +49,7 @@ QString numbered(int count, const std::pair<const char*, const char*>& one, cons
 
 // ---------------------------------------------------------------------------------------------------- Pushing
 
-void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& wish);
+void begin(AppStore& store, Project& project, const Wish& wish);
 
 QString titleOf(const Wish& wish) {
     return wish.isCheckedOut ? say("Pushing…", "正在推送…") : fill(say("Pushing %1…", "正在推送 %1…"), wish.branch);
@@ -69,7 +76,7 @@ void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& w
     const QString title = titleOf(wish);
     Activity::run(store, project, title, Activity::Stop::offered, [&store, plan, wish](std::shared_ptr<Project> kept) -> Task<> {
         const auto pushed = co_await Activity::send(kept, [plan, repo = kept->url] {
-            return Git::push(plan.branch, *plan.target, plan.setsUpstream(), repo);
+            return Git::push(plan.branch, plan.commit, *plan.target, plan.setsUpstream(), repo);
         });
         if (pushed) {
             kept->clearPushRange();
@@ -77,7 +84,13 @@ void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& w
                 co_return tellPart(store, plan.target->remote, *part, [=, &store] { send(store, *kept, plan, wish); });
             co_return store.showToast(report(plan, wish));
         }
-        const bool isAhead = plan.target->isBranch() && Git::isRejectedPush(pushed.problem->text);
+        if (pushed.problem->code == Git::branchHasMoved) {
+            Wish again = wish;
+            again.hasMoved = true;
+            co_return begin(store, *kept, again);
+        }
+        const bool isAhead = plan.target->isBranch() && !Git::refusingHook(*pushed.problem) &&
+                             Git::isRejectedPush(pushed.problem->text);
         if (isAhead && wish.isCheckedOut) co_return RemoteIsAhead::reportRejection(store, *kept, plan, *pushed.problem);
         store.showError(say("Push failed", "推送失败"), *pushed.problem,
                         isAhead ? std::optional(updateFirst(plan)) : advice(*pushed.problem));
@@ -124,7 +137,8 @@ void ask(AppStore& store, Project& project, const PushPlan& plan, const Wish& wi
     DialogRequest request{
         .symbol = "arrow.up.circle",
         .title = question(plan, wish),
-        .message = consequence(plan),
+        .message = (wish.hasMoved ? fill(say("%1 has changed since you were asked. ", "%1 在询问之后又变了。"), plan.branch) : QString()) +
+                   consequence(plan),
         .confirmTitle = say("Push", "推送"),
         .cancelTitle = say("Cancel", "取消"),
         .onConfirm = [&store, kept, plan, wish] { send(store, *kept, plan, wish); },
@@ -151,8 +165,6 @@ std::optional<QString> refusal(const PushPlan& plan, const Wish& wish) {
     return plan.incoming > 0 ? fill(say("Nothing to push · %1 has commits to pull", "没有要推送的提交 · %1 有可拉取的提交"), target)
                              : fill(say("Nothing to push · %2 is level with %1", "没有要推送的提交 · %2 与 %1 一致"), target, plan.branch);
 }
-
-void begin(AppStore& store, Project& project, const Wish& wish);
 
 // A dialog that asks for one of several places, and goes on there.
 void askForPlace(AppStore& store, Project& project, DialogRequest request, const std::function<Wish(int choice)>& wishFor) {
@@ -183,7 +195,7 @@ void chooseRemote(AppStore& store, Project& project, const PushPlan& plan, const
                 [wish, plan](int choice) {
                     Wish next = wish;
                     next.place.remote = plan.remotes[choice].name;
-                    next.agreed = Git::PushTarget{plan.remotes[choice].name, plan.head()};
+                    next.agreed = {{plan.remotes[choice].name, plan.head()}, plan.commit};
                     return next;
                 });
 }
@@ -208,10 +220,10 @@ void askWhere(AppStore& store, Project& project, const PushPlan& plan, const Wis
                 {.title = fill(say("Push %1 to which branch?", "把 %1 推送到哪个分支？"), plan.branch),
                  .message = fill(say("It follows %1, where it began.", "它跟踪的是 %1，也就是它的起点。"), began),
                  .choices = choices},
-                [wish, places](int choice) {
+                [wish, places, commit = plan.commit](int choice) {
                     Wish next = wish;
-                    next.agreed = places[choice];
-                    next.place = {.target = next.agreed, .follows = choice + 1 < places.size()};
+                    next.agreed = {places[choice], commit};
+                    next.place = {.target = places[choice], .follows = choice + 1 < places.size()};
                     return next;
                 });
 }
@@ -220,7 +232,7 @@ Task<> proceed(AppStore& store, std::shared_ptr<Project> project, PushPlan plan,
     if (const auto reason = refusal(plan, wish)) co_return store.showToast(*reason);
     if (plan.incoming > 0) co_return RemoteIsAhead::ask(store, *project, plan);
     const bool isClear = !wish.confirm && plan.isUsual && !plan.isNew() && !plan.setsUpstream();
-    if (isClear || wish.agreed == plan.target) co_return send(store, *project, plan, wish);
+    if (isClear || wish.agreed == Wish::Agreed{*plan.target, plan.commit}) co_return send(store, *project, plan, wish);
     const auto files = co_await background([plan, repo = project->url] {
         return quietly([&] { return plan.outgoing > 0 ? Git::changedFiles(plan, repo) : QList<FileChange>(); });
     });
@@ -230,7 +242,8 @@ Task<> proceed(AppStore& store, std::shared_ptr<Project> project, PushPlan plan,
 void fetchFirst(AppStore& store, Project& project, Wish wish) {
     wish.hasFetched = true;
     const QString title = say("Fetching…", "正在获取…");
-    Activity::run(store, project, title, Activity::Stop::offered, [&store, wish](std::shared_ptr<Project> kept) -> Task<> {
+    Activity::run(store, project, title, Activity::Stop::offered,
+                  [&store, wish, pressed = pressedAhead(store)](std::shared_ptr<Project> kept) -> Task<> {
         const auto fetched = co_await Activity::attempt([wish, repo = kept->url] { Git::fetchUpstream(wish.branch, repo); });
         if (!fetched)
             co_return store.showError(say("Push failed", "推送失败"), *fetched.problem, advice(*fetched.problem));
@@ -241,7 +254,7 @@ void fetchFirst(AppStore& store, Project& project, Wish wish) {
 void begin(AppStore& store, Project& project, const Wish& wish) {
     // The question of this push takes the place of an earlier one's refusal.
     const ErrandScope part(Activity::errand(project, titleOf(wish)));
-    spawn(store.weak_from_this(), [&store, wish, kept = project.shared_from_this()]() -> Task<> {
+    spawn(store.weak_from_this(), [&store, wish, kept = project.shared_from_this(), pressed = pressedAhead(store)]() -> Task<> {
         const auto plan =
             co_await Activity::attempt([wish, repo = kept->url] { return Git::pushPlan(wish.branch, wish.place, repo); });
         if (!plan) co_return store.showError(say("Push failed", "推送失败"), *plan.problem);
@@ -293,8 +306,10 @@ void commitAndPush(AppStore& store) {
                                ToastAction{say("Commit Only", "仅提交"), commitOnly});
     }
     // The status does not know yet of the commit just made, which may be the first one.
-    Committing::commit(store, [&store](Project& project) {
-        pushCurrent(store, project, store.settings.changes.confirmCommitPush.peek());
+    const ErrandScope asked{Errand::current()};
+    const bool confirm = store.settings.changes.confirmCommitPush.peek();
+    Committing::commit(store, [&store, confirm, pressed = confirm ? pressedAhead(store) : nullptr](Project& project) {
+        pushCurrent(store, project, confirm);
     });
 }
 
@@ -302,13 +317,20 @@ void pushBranch(AppStore& store, Project& project, const GitRef& ref) {
     if (ref.kind == GitRef::Kind::local) begin(store, project, {.branch = ref.shortName, .isCheckedOut = ref.isHead});
 }
 
+void askAgain(AppStore& store, Project& project, const PushPlan& plan) {
+    const bool isCheckedOut = project.status.peek().branch == plan.branch;
+    const Git::PushWish place{.target = plan.target};
+    begin(store, project, {.branch = plan.branch, .isCheckedOut = isCheckedOut, .place = place, .hasMoved = true});
+}
+
 // Git counts as pushed what any of the addresses has taken, so nobody else would tell.
 static void tellUnfinished(AppStore& store, std::shared_ptr<Project> project, const Git::PushTarget& target,
-                           const QString& branch) {
+                           const Git::UnfinishedPush& push) {
+    const QString branch = push.branch;
     const Wish wish{.branch = branch,
                     .isCheckedOut = project->status.peek().branch == branch,
                     .place = {.target = target},
-                    .agreed = target};
+                    .agreed = {{target, push.commit}}};
     const ErrandScope part(Activity::errand(*project, titleOf(wish)));
     store.presentDialog({
         .style = DialogRequest::Style::caution,
@@ -338,7 +360,7 @@ void offerUnfinished(AppStore& store, Project& project) {
     spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
         const auto missed =
             co_await background([repo = kept->url] { return quietly([&] { return Git::pushesMissedInPart(repo); }); });
-        for (const auto& [target, push] : missed) tellUnfinished(store, kept, target, push.branch);
+        for (const auto& [target, push] : missed) tellUnfinished(store, kept, target, push);
     });
 }
 

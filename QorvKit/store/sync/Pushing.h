@@ -3,6 +3,7 @@
 #pragma once
 
 #include "git/branches/GitRef.h"
+#include "git/remotes/PushPlan.h"
 #include "git/remotes/Syncing.h"
 #include "view/view.h"
 
@@ -17,6 +18,7 @@ namespace Pushing {
 void push(AppStore&, Project&, bool confirm = true);
 void commitAndPush(AppStore&);                     // of the selected project; asks before the push if the user prefers that
 void pushBranch(AppStore&, Project&, const GitRef&);         // any local one; always asks
+void askAgain(AppStore&, Project&, const Git::PushPlan&);    // the branch has moved, and the question was about other commits
 
 // Tells which addresses of a remote have not got the commits, and offers to try again. An ordinary push would find nothing to
 // send, since Git counts as pushed what any of them has taken.

@@ -1,7 +1,6 @@
 #include "store/sync/RemoteIsAhead.h"
 
 #include "git/Git.h"
-#include "git/Revisions.h"
 #include "git/Said.h"
 #include "git/branches/GitRef.h"
 #include "git/remotes/Syncing.h"
@@ -80,7 +79,7 @@ Remedy remedy(AppStore& store, Project& project, const PushPlan& plan) {
 
 // ---------------------------------------------------------------------------------------------------- Replacing them
 
-bool hasMovedOn(const Error& problem) { return Git::says(problem.text, Git::Said::remoteHasMoved); }
+bool hasMovedOn(const Error& problem) { return Git::says(problem, Git::Said::remoteHasMoved); }
 
 void reportForce(AppStore& store, const PushPlan& plan, const Error& problem) {
     const QString explanation = fill(say("%1 has moved on since it was last fetched, so nothing was overwritten. "
@@ -92,9 +91,9 @@ void reportForce(AppStore& store, const PushPlan& plan, const Error& problem) {
 }
 
 // Gives the remote branch its old commits back, unless somebody has pushed since.
-void takeBackForce(const PushPlan& plan, const QString& pushed, const Location& repo) {
+void takeBackForce(const PushPlan& plan, const Location& repo) {
     try {
-        if (const auto part = Git::forcePush(plan.branch, *plan.target, pushed, repo, plan.seen)) throw part->reason;
+        if (const auto part = Git::takeForceBack(plan.branch, *plan.seen, *plan.target, plan.commit, repo)) throw part->reason;
     } catch (const Git::Failure& failure) {
         if (!hasMovedOn(failure)) throw;
         const QString reason = say("%1 has moved on since, so it was left alone.", "%1 之后又有了新提交，所以没有撤销。");
@@ -106,18 +105,17 @@ void force(AppStore& store, Project& project, const PushPlan& plan) {
     const QString title = say("Force pushing…", "正在强制推送…");
     Activity::run(store, project, title, Activity::Stop::offered, [&store, plan](std::shared_ptr<Project> kept) -> Task<> {
         const auto pushed = co_await Activity::send(kept, [plan, repo = kept->url] {
-            const QString commit = Git::resolveCommit(plan.head(), repo).value_or(plan.head());
-            return std::pair(commit, Git::forcePush(plan.branch, *plan.target, *plan.seen, repo, commit));
+            return Git::forcePush(plan.branch, plan.commit, *plan.target, *plan.seen, repo);
         });
+        if (!pushed && pushed.problem->code == Git::branchHasMoved) co_return Pushing::askAgain(store, *kept, plan);
         if (!pushed) co_return reportForce(store, plan, *pushed.problem);
-        const auto& [commit, part] = *pushed;
-        if (part) {
+        if (const auto& part = *pushed) {
             const auto again = [&store, plan, kept] { force(store, *kept, plan); };
             co_return Pushing::tellPart(store, plan.target->remote, *part, again);
         }
         const QString message = fill(say("Force-pushed %1 to %2", "已强制推送 %1 到 %2"), plan.branch, plan.targetName());
         Activity::tellUndoable(store, *kept, message, {
-            .run = [plan, commit = commit](const Location& repo) { takeBackForce(plan, commit, repo); },
+            .run = [plan](const Location& repo) { takeBackForce(plan, repo); },
             .done = fill(say("Undone · %1 is back at %2", "已撤销 · %1 回到了 %2"), plan.targetName(), plan.seen->left(7)),
             .isOnServer = true,
         });
