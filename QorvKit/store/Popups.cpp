@@ -33,7 +33,7 @@ void AppStore::putUpToast(const QString& message, std::optional<ToastAction> act
     view::animate(regionMotion, [&] { toast.set(message); });
     toastTimer = after(delay, [this] { hideToast(0.25); });
     const auto& button = toastAction.peek();
-    const QString keys = button && button->undoes ? Undo::undoKeys(*this) : QString();
+    const QString keys = button && button->undoes && !button->undoesCommit ? Undo::undoKeys(*this) : QString();
     view::announce(window, QStringList({message, button ? button->title : QString(), keys}).join(' ').trimmed());
 }
 

@@ -12,8 +12,12 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/CommandKeys.h"
+#include "store/committing/Committing.h"
 
 namespace qorv::Undo {
+
+// Of all windows. Until the user has read which one comes next, the key undoes none of them.
+static QSet<QUuid> stepsBeforeCommit;
 
 static void showUndoToast(AppStore&);
 static void undoLatest(AppStore&);
@@ -171,9 +175,9 @@ void pushUndo(AppStore& store, UndoItem item) {
     store.undoStack.erase(oldest);
 }
 
-// The index has been committed, so these steps would restore an old one. Steps that other repositories have a part in keep that
-// part.
-void dropStagingUndo(AppStore& store, const Project& project) {
+// Steps that other repositories have a part in keep that part.
+void commitWasMade(AppStore& store, const Project& project) {
+    for (const UndoItem& item : std::as_const(store.undoStack)) stepsBeforeCommit.insert(item.id);
     const auto isCommitted = [&](const UndoItem::Part& part) {
         return part.projectID == project.id && isOfIndexOnly(part.record);
     };
@@ -207,15 +211,16 @@ void tellUndoable(AppStore& store, UndoItem item) {
     showUndoToast(store);
 }
 
+static bool isOffered(const AppStore& store, const UndoItem& item) {
+    return store.toastAction.peek() && store.toastAction.peek()->undoes == item.id;
+}
+
 const UndoItem* nextUndo(const AppStore& store) {
-    const auto& offered = store.toastAction.peek();
-    if (offered && offered->undoesCommit) return nullptr;
-    const auto isOffered = [&](const UndoItem& item) { return offered && offered->undoes == item.id; };
     for (const auto& item : store.undoStack | std::views::reverse) {
-        if (item.endsWithMessage && !isOffered(item)) continue;
+        if (item.endsWithMessage && !isOffered(store, item)) continue;
         // While a question is open, only what the message on the screen names can be undone.
         const bool isAsked = store.dialog.peek() && store.dialog.peek()->onConfirm;
-        return isAsked && !isOffered(item) ? nullptr : &item;
+        return isAsked && !isOffered(store, item) ? nullptr : &item;
     }
     return nullptr;
 }
@@ -246,8 +251,21 @@ void undo(AppStore& store) {
     });
 }
 
+// The key takes no commit back. It says what does, and what it would undo itself.
+static void nameNext(AppStore& store, const UndoItem& next) {
+    const QString message = say("“Undo Last Commit” takes the commit back · %1 again: undo “%2”",
+                                "“撤销上次提交”可以撤回提交 · 再按 %1：撤销“%2”");
+    ToastAction button{.title = say("Undo Commit", "撤销提交"), .handler = [&store] { Committing::undoLast(store); }};
+    const auto& offered = store.toastAction.peek();
+    if (offered && offered->undoesCommit) button = *offered;             // of a commit that may be in another repository
+    button.undoesCommit = true;
+    button.undoes = next.id;
+    store.showToast(fill(message, undoKeys(store), summaryWithPlace(store, next)), button);
+}
+
 static void undoLatest(AppStore& store) {
-    if (const UndoItem* item = nextUndo(store)) return undo(store, item->id);
+    if (const UndoItem* item = nextUndo(store))
+        return stepsBeforeCommit.contains(item->id) && !isOffered(store, *item) ? nameNext(store, *item) : undo(store, item->id);
     if (!store.toastAction.peek()) store.showToast(say("Nothing to undo", "没有可撤销的操作"));
 }
 

@@ -27,7 +27,9 @@ QString summaryWithPlace(const AppStore&, const UndoItem&);          // names th
 void offerNext(AppStore&);                         // tells what Ctrl+Z would undo now, with a button for it
 void undo(AppStore&);
 QString undoKeys(AppStore&);                       // "Ctrl+Z", for texts that say how something can be undone
-void dropStagingUndo(AppStore&, const Project&);   // forgets steps that would restore an index which has been committed by now
+// Older steps stay behind the commit until the user has read what comes next. Those that would restore the index that has been
+// committed by now are forgotten.
+void commitWasMade(AppStore&, const Project&);
 void edit(AppStore&, MakeTask);  // runs a task that changes files or the index. An undo that is asked for later waits for it
 // True: Git is busy there for a while, and the user was told so.
 bool isInLongWork(AppStore&, const QList<Location>& repositories);

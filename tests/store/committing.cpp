@@ -427,6 +427,25 @@ TEST_F(Commits, LeavesOutWhatWasLeftOutSinceACommitThatIsTakenBack) {
     EXPECT_EQ(text("whole"), "one\n2\n3\n4\n5\n6\n7\n8\n9");
 }
 
+// What was left out lies in a stash, and nobody has left out the newer words.
+TEST_F(Commits, TakesNoTickFromNewerWordsWhenItIsTakenBack) {
+    const QByteArray first = "1\n2\n3\n4\n5\n6\n7\n8\n9\n";
+    open({{"price", first}, {"stock", first}},
+         {{"price", QByteArray(first).replace("5", "cheaper")}, {"stock", QByteArray(first).replace("5", "half a feature")}});
+    project->setIncluded(false, {change("stock")});
+    settle();
+    commit("Cheaper");
+    repository.git({"stash", "--quiet"});
+    refresh(*project);
+    repository.write("stock", QByteArray(first).replace("9", "something new"));
+    refresh(*project);
+    EXPECT_TRUE(project->isIncluded(change("stock")));
+    Committing::undoLast(*store);
+    settle();
+    EXPECT_TRUE(project->isIncluded(change("stock")));
+    EXPECT_TRUE(project->isIncluded(change("price")));
+}
+
 TEST_F(Commits, LeavesOutOfAMergeWhatHasNothingToDoWithIt) {
     repository.makeConflict("a");
     repository.write("a", "both\n");

@@ -8,6 +8,7 @@
 #include "store/Undo.h"
 #include "store/branches/Branches.h"
 #include "store/branches/Tags.h"
+#include "store/committing/Committing.h"
 #include "store/stashes/Stashes.h"
 #include "store/sync/WayBack.h"
 
@@ -37,6 +38,29 @@ TEST_F(WaysBack, LeadFromTheNewestToTheOldest) {
     undo();
     EXPECT_EQ(repository.read("a"), "2\n");
     EXPECT_EQ(next(), "none");
+}
+
+// Whoever presses the key after a commit means that, or does not know what comes next.
+TEST_F(WaysBack, StayBehindACommitUntilTheyAreNamed) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
+    RollingBack::rollBack(*store, {{project, {change("a")}}});
+    settle();
+    const auto commit = [&] {
+        project->commitMessage.set("Work");
+        Committing::commit(*store);
+        settle();
+    };
+    commit();
+    for (int time = 0; time < 2; time++) {         // not only while the message is there that tells of the commit
+        undo();
+        EXPECT_TRUE(toast().startsWith("“Undo Last Commit” takes the commit back")) << qPrintable(toast());
+        EXPECT_TRUE(toast().contains("“Rolled back a”")) << qPrintable(toast());
+        EXPECT_EQ(repository.read("a"), "1\n");
+        if (time == 0) store->showToast("Something else");
+    }
+    undo();
+    EXPECT_EQ(repository.read("a"), "2\n");
+    EXPECT_EQ(repository.git({"log", "-1", "--format=%s"}), "Work");
 }
 
 // Git keeps nothing then that has lost its name.

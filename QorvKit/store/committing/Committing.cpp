@@ -143,7 +143,7 @@ Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString 
         return Made{.commit = commit, .merge = Git::withEnd(merge, before, repo)};
     });
     project->lastCommit.set({});                   // a merge is taken back as a whole
-    Undo::dropStagingUndo(store, *project);
+    Undo::commitWasMade(store, *project);
     project->messageBox.committed(message, made.commit.hash);
     Activity::refresh(*project);
     co_return made;
@@ -367,7 +367,7 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     made = commit;
     project->lastCommit.set(commit);
     project->committed = wish;
-    Undo::dropStagingUndo(store, *project);
+    Undo::commitWasMade(store, *project);
     if (!isStaging) project->goOnAfterCommit(files.all, asked);
     // A commit of the whole group ends an amendment, since the amended one is no longer the last.
     if (project->messageBox.amends() && !amended) project->messageBox.end();
@@ -401,7 +401,8 @@ Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResu
     }
     Activity::refresh(*project);
     co_await project->following.upToDate();        // only then the list has the files again
-    const QStringList files = wish.files + wish.choices.leftOut.keys() + wish.choices.ticks.keys();
+    // What is chosen for all others has not changed with the commit, and may be about newer words.
+    const QStringList& files = wish.files;
     const CommitChoices chosen = co_await background([=, since = project->choices(), now = project->status.peek(),
                                                       repo = project->url] {
         return followed(withNewer(wish.choices, since, files, now, repo), now, repo);
