@@ -79,7 +79,9 @@ TEST_F(OwnEdits, AreJoinedWithWhatTheStepBrings) {
     EXPECT_FALSE(theirs("1", "one").clash);
     EXPECT_EQ(repo.read("settings"), QByteArray(lines).replace("1", "one").replace("9", "mine"));
     EXPECT_EQ(repo.read("staged"), QByteArray(lines).replace("1", "one").replace("9", "nine"));
-    EXPECT_EQ(repo.git({"diff", "--name-only", "--diff-filter=M"}), "both\nedited\nstaged\ntool");
+    EXPECT_EQ(repo.git({"diff", "--name-only", "--diff-filter=M"}), "both\nedited\ntool");
+    EXPECT_EQ(repo.git({"show", ":both"}).toUtf8(), QByteArray(lines).replace("9", "nine").trimmed());
+    EXPECT_EQ(repo.git({"show", ":staged"}).toUtf8(), QByteArray(lines).replace("1", "one").replace("9", "nine").trimmed());
     EXPECT_EQ(repo.git({"stash", "list"}), "");
 
     EXPECT_TRUE(theirs("9", "theirs").clash);
@@ -135,7 +137,7 @@ TEST_F(OwnEdits, OfFilesTakenForUnchangedSurviveAll) {
         EXPECT_NO_THROW(step());
         EXPECT_EQ(repo.read("settings"), "mine, written down nowhere else\n");
         EXPECT_EQ(repo.changes(), " M edited\nMM staged");
-        EXPECT_EQ(repo.git({"show", ":staged"}), "2");
+        EXPECT_EQ(repo.git({"show", ":staged"}).toUtf8(), "2");
         EXPECT_EQ(repo.git({"log", "-1", "--format=%s"}), "ours");
         EXPECT_EQ(repo.git({"stash", "list"}), "");
     }

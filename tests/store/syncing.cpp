@@ -114,6 +114,13 @@ TEST_F(Syncing, TellsWhenLocalChangesClashThoughGitIsContent) {
     EXPECT_EQ(dialog(), "Pulled 1 commit from origin/main · your local changes clash with it");
     EXPECT_EQ(project->status.peek().conflictCount(), 1);
     EXPECT_NE(repository.git({"stash", "list"}), "");
+    EXPECT_TRUE(message().contains("Your edits are in these files, and also in git's stash, until you drop it"));
+    store->answerDialog(true);
+    repository.git({"add", "a"});
+    refresh(*project);
+    EXPECT_TRUE(test::waitFor([&] { return toast().startsWith("The conflicts are settled"); })) << qPrintable(toast());
+    pressToastButton();
+    EXPECT_TRUE(dialog().startsWith("Drop ")) << qPrintable(dialog());
 }
 
 // The file on the disk goes well with what came in, but not what is staged of it.
@@ -263,6 +270,39 @@ TEST_F(Syncing, PushesWhatTheDialogHasNamed) {
     EXPECT_EQ(dialog(), "Push other to origin?");
     confirm();
     EXPECT_EQ(onServer("other"), repository.head());
+}
+
+// Somebody commits or amends in a terminal while the question is open.
+TEST_F(Syncing, AsksAgainWhenTheBranchHasMovedSince) {
+    openPushed();
+    commit("b");
+    push();
+    repository.commit("Not yet for others", "c", "c\n");
+    const QString before = onServer("main");
+    confirm();
+    EXPECT_EQ(dialog(), "Push 2 commits to origin/main?");
+    EXPECT_EQ(onServer("main"), before);
+    confirm();
+    EXPECT_EQ(toast(), "Pushed 2 commits to origin/main");
+    EXPECT_EQ(onServer("main"), repository.head());
+
+    repository.git({"switch", "--quiet", "-c", "work"});
+    commit("d");
+    push();
+    confirm();
+    const QString old = repository.head();
+    const auto amend = [&](const QString& message) {
+        repository.git({"commit", "--quiet", "--amend", "--message=" + message});
+    };
+    amend("anew");
+    refresh(*project);
+    push();
+    takeAlternate();
+    EXPECT_EQ(dialog(), "Force push work to origin/work?");
+    amend("Not yet for others");
+    confirm();
+    EXPECT_EQ(dialog(), "work and origin/work have both moved on");
+    EXPECT_EQ(onServer("work"), old);
 }
 
 TEST_F(Syncing, ShowsInTheLogWhatItWouldPush) {

@@ -15,6 +15,7 @@
 #include "git/comparing/SideBytes.h"
 #include "git/history/Changes.h"
 #include "git/history/Log.h"
+#include "git/rewriting/Patches.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
@@ -161,9 +162,15 @@ void bringBack(const QString& stash, const Location& repo) {
     applyWhole(stash, repo);
     if (!fresh.isEmpty()) keepAsGitAdded(fresh, stash, repo);
     again.insert(fresh);
-    if (again.isEmpty()) return;
-    WorkingTree::writeIndexEntries(again, repo);
-    WorkingTree::refreshIndex(repo);
+    // What was staged of files that have moved on goes on top of them.
+    QStringList moved;
+    for (const auto& [path, change] : staged.asKeyValueRange())
+        if (change.from && change.to && present.value(path) && present[path] != change.from && present[path] != change.to)
+            moved.append(path);
+    for (const QString& path : patch(moved, stash + "^1", stash + "^2", PatchPlace::index, repo))
+        again.insert(path, present[path]);
+    if (!again.isEmpty()) WorkingTree::writeIndexEntries(again, repo);
+    if (!again.isEmpty() || !moved.isEmpty()) WorkingTree::refreshIndex(repo);
 }
 
 void applyStash(const StashEntry& entry, bool pop, const Location& repo) {

@@ -1,5 +1,8 @@
 #include "store/stashes/EditsAside.h"
 
+#include "git/stashes/Stash.h"
+#include "platform/tasks/quietly.h"
+#include "platform/tasks/until.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/rewriting/Operations.h"
@@ -21,10 +24,28 @@ static void bringBack(AppStore& store, Project& project, const StashEntry& entry
     });
 }
 
+// Once the conflicts are settled, the stash would only bring the same edits a second time.
+static void offerToDrop(AppStore& store, Project& project, const StashEntry& entry) {
+    spawn(store.weak_from_this(), [&store, entry, kept = project.shared_from_this()]() -> Task<> {
+        const auto isSettled = Operations::onceGone(*kept, [](const RepoStatus& status) { return status.conflictCount() > 0; });
+        co_await until(isSettled);
+        const auto all = co_await background([repo = kept->url] { return quietly([&] { return Git::stashes(repo); }); });
+        const auto there = std::ranges::find(all, entry.hash, &StashEntry::hash);
+        if (there == all.end()) co_return;
+        const QString message = say("The conflicts are settled · your edits are still in the stash “%1” as well",
+                                    "冲突已解决 · 你的改动仍然也在贮藏“%1”里");
+        const Action drop = [&store, kept, entry = *there] { Stashes::confirmDrop(store, *kept, entry); };
+        store.showToast(fill(message, entry.shortMessage()), ToastAction{say("Drop Stash…", "删除贮藏…"), drop});
+    });
+}
+
 void tell(AppStore& store, Project& project, const QString& done, const Git::LeftEdits& left) {
     if (!left.unmerged.isEmpty()) {
         const QString title = fill(say("%1 · your local changes clash with it", "%1 · 与本地改动冲突"), done);
-        return Operations::showConflictHelp(store, project, title, left.stash ? whereTheyAre(*left.stash) : QString());
+        const QString both = say("Your edits are in these files, and also in git's stash, until you drop it: “%1”.",
+                                 "你的改动在这些文件里，同时也保存在贮藏里，直到你删除它：“%1”。");
+        Operations::showConflictHelp(store, project, title, left.stash ? fill(both, left.stash->shortMessage()) : QString());
+        return left.stash ? offerToDrop(store, project, *left.stash) : void();
     }
     if (!left.stash) return;
     const auto [items, hidden] = DialogRequest::fileItems(left.files, 6);

@@ -21,22 +21,40 @@ View ConflictBar::body() {
     const bool isSettled = count == 0 && !problem;
     QColor tint = isSettled ? c.added : c.warning;
     const View left = Text(say("Left:", "左侧：")).font(pt(11.5)).color(c.textTertiary).rigid();
-    const View sides = HStack({.spacing = 10}, {sideButton(ConflictSide::ours, say("Keep HEAD’s", "保留 HEAD 的")),
-                                                sideButton(ConflictSide::theirs, say("Take Incoming", "采用传入的"))});
+    const View bothSides = HStack({.spacing = 10}, {sideButton(ConflictSide::ours, say("Keep HEAD’s", "保留 HEAD 的")),
+                                                    sideButton(ConflictSide::theirs, say("Take Incoming", "采用传入的"))});
+    const QString whose = sides();
+    const View names = whose.isEmpty() ? nothing : Text(whose).font(pt(11.5)).color(c.textSecondary).toolTip(whose);
     auto row = [&](const View& label, const View& picker) {
         return HStack({.spacing = 10}, {
             Symbol(isSettled ? "checkmark.circle.fill" : "exclamationmark.triangle.fill", pt(12), Semibold).color(tint),
             Text(problem.value_or(Git::conflictsText(count))).font(pt(12), Semibold).color(c.textPrimary).rigid(),
+            names,
             problem ? nothing : label,
             problem ? nothing : picker,
             Spacer(8),
-            problem ? sides : nothing,
+            problem ? bothSides : nothing,
             resolveButton(isSettled),
         });
     };
     return FirstThatFits(Qt::Horizontal, {row(left, basePicker()), row(nothing, basePicker()), row(nothing, nothing)})
         .padding(12, 0).frame({.height = len(36)}).background(faded(tint, 0.1))
         .overlay(Fill(c.hairline).frame({.height = 1}), Align::Bottom);
+}
+
+// "Incoming" is what Git calls so. After a pull with a rebase, or when a stash comes back, these are the user's own lines.
+QString ConflictBar::sides() const {
+    const auto& document = *store->viewer->document;
+    if (*store->viewer->conflictCount == 0 || !document || !document->isText()) return {};
+    const QStringList& lines = document->right->lines;
+    const ConflictTexts& texts = store->viewer->conflict->texts;
+    const auto blocks = ConflictBlock::parse(lines, texts);
+    if (blocks.isEmpty()) return {};
+    const auto nameAt = [&](int line) { return lines[line].mid(texts.markerLength).trimmed(); };
+    const QString ours = nameAt(blocks.first().start), theirs = nameAt(blocks.first().end);
+    if (theirs.isEmpty()) return {};
+    const QString incoming = fill(say("Incoming: %1", "传入：%1"), theirs);
+    return ours.isEmpty() || ours == "HEAD" ? incoming : fill(say("HEAD: %1 · %2", "HEAD：%1 · %2"), ours, incoming);
 }
 
 View ConflictBar::basePicker() {

@@ -21,6 +21,7 @@ struct ConflictBar : Component {
     View body();
 
    private:
+    QString sides() const;                         // whose lines they are
     View basePicker();
     View button(const QString& title, bool isProminent, Action action) const;
     View sideButton(ConflictSide, const QString& title) const;     // takes the whole file of one side
