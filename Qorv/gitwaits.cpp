@@ -105,7 +105,7 @@ int open64(const char*, int, ...) __attribute__((alias("open")));
 int execve(const char* program, char* const arguments[], char* const environment[]) {
     static constexpr char preload[] = "LD_PRELOAD=";
     if (!isForOthers(program, environment)) return int(syscall(SYS_execve, program, arguments, environment));
-    static constexpr char notes[] = "GIT_TRACE2_PERF";
+    static constexpr char notes[] = "GIT_TRACE2_EVENT";
     const bool startsHook = isHook(program);
     if (const char* const door = startsHook ? valueOf("QORVEL_HOOKS", environment) : nullptr) waitAtDoor(door);
     if (const char* const place = startsHook ? valueOf(notes, environment) : nullptr) fcntl(*place - '0', F_SETFD, FD_CLOEXEC);

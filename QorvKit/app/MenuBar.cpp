@@ -47,6 +47,8 @@ FixedItem undoItem(AppStore& store) {
     const Chord keys = isInTerminal(store) ? Chord() : Chord{"z", Mod::Command};
     const bool typed = canPerform(focusedView(store.window), StandardEdit::Undo);
     const UndoItem* done = Undo::nextUndo(store);
+    if (!typed && !isInTerminal(store) && !done && Undo::isBehindCommit(store))
+        return {say("Undo", "撤销"), keys, [&store] { Undo::undo(store); }};
     if (typed || isInTerminal(store) || !done) {
         return {say("Undo", "撤销"), keys, [&store] { perform(focusedView(store.window), StandardEdit::Undo); },
                 [typed] { return typed; }};

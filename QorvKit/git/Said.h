@@ -83,11 +83,12 @@ inline bool says(const QString& message, Said what) {
     });
 }
 
-// The text of such a failure has the words of a hook that has refused: nobody may look there for those of Git. Its `code` tells
+// The text of such a failure has the words of a hook that has failed: nobody may look there for those of Git. Its `code` tells
 // which hook it was.
 inline constexpr const char* refusingHooks[] = {"pre-commit", "prepare-commit-msg", "commit-msg",
                                                 "pre-push",   "pre-merge-commit",   "reference-transaction",
-                                                "pre-rebase", "applypatch-msg",     "pre-applypatch"};
+                                                "pre-rebase", "applypatch-msg",     "pre-applypatch",
+                                                "post-checkout"};
 inline constexpr int firstHook = -100;
 inline std::optional<QString> refusingHook(const Error& error) {
     const int hook = firstHook - error.code;

@@ -41,7 +41,7 @@ exit $status
 @@QV-END
   cat >"$__qv_d/h/pre-push" <<'@@QV-END'
 #!/bin/sh
-unset GIT_TRACE2_PERF
+unset GIT_TRACE2_EVENT
 exec 7>&-
 settings=${GIT_CONFIG_PARAMETERS#"'core.hooksPath=${0%/*}'"}
 export GIT_CONFIG_PARAMETERS="${settings# }"

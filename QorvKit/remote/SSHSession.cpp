@@ -107,7 +107,7 @@ QString SSHSession::gitCommand(const GitCommand& command, const QString& folderP
     if (command.keepStill) text += HooksThere::start;
     text += "git";
     for (const QString& argument : command.arguments) text += ' ' + quoteShell(argument);
-    if (command.environment.contains("GIT_TRACE2_PERF")) text += fill(" %1>&2", notesOfHooks);
+    if (command.environment.contains("GIT_TRACE2_EVENT")) text += fill(" %1>&2", notesOfHooks);
     return text;
 }
 

@@ -6,10 +6,10 @@ namespace qorv {
 
 namespace {
 
-// "d0 | main          | child_start  |     |  0.07 |  |  | ..[ch0] class:hook hook:pre-commit argv:[…]", maybe after half a line
-// of somebody else. "d1" is a Git that the first one has started.
+// {"event":"child_start","sid":"…","thread":"main","child_id":0,"child_class":"hook","hook_name":"pre-commit",…}, perhaps after
+// half a line of somebody else. Each Git has a "sid" of its own.
 const QRegularExpression& note() {
-    static const QRegularExpression one("d(\\d+) \\| [^|\\n]{24} \\| (\\w+) *\\| [^\\n]*(?:\\n|$)");
+    static const QRegularExpression one(R"re(\{"event":"(\w+)","sid":"([^"]*)"[^\n]*(?:\n|$))re");
     return one;
 }
 
@@ -22,7 +22,7 @@ struct Running {
 };
 
 std::optional<Running> hookIn(const QString& git, const QString& what) {
-    static const QRegularExpression start("(\\[ch\\d+\\]) class:hook hook:(\\S+) (.*)");
+    static const QRegularExpression start(R"re(("child_id":\d+,)"child_class":"hook","hook_name":"([^"]+)"(.*))re");
     // Those of a server speak through it, also where that is another folder here.
     static const QStringList ofServers = {"pre-receive",  "update",       "post-receive",
                                           "post-update", "proc-receive", "push-to-checkout"};
@@ -40,8 +40,8 @@ bool canRefuse(const Running& ended) {
 }  // namespace
 
 Environment notingHooks(Environment environment) {
-    environment["GIT_TRACE2_PERF"] = QString::number(notesOfHooks);
-    environment["GIT_TRACE2_PERF_BRIEF"] = "1";
+    environment["GIT_TRACE2_EVENT"] = QString::number(notesOfHooks);
+    environment["GIT_TRACE2_EVENT_BRIEF"] = "1";
     return environment;
 }
 
@@ -58,14 +58,14 @@ WhoSaid whoSaid(const QByteArray& errors) {
     };
     for (auto notes = note().globalMatch(text); notes.hasNext();) {
         const auto next = notes.next();
-        const QString git = next.captured(1), event = next.captured(2), what = next.captured();
+        const QString event = next.captured(1), git = next.captured(2), what = next.captured();
         speak(next.capturedStart());
         at = next.capturedEnd();
         all.isNoted = true;
         if (!running && event == "child_start") {
             running = hookIn(git, what);
         } else if (running && event == "child_exit" && running->hasEnded(git, what)) {
-            if (!what.contains(" code:0")) (canRefuse(*running) ? all.refusal : last) = running->hook;
+            if (!what.contains("\"code\":0,")) (canRefuse(*running) ? all.refusal : last) = running->hook;
             running.reset();
         }
     }

@@ -69,7 +69,7 @@ bool showsFile(const AppStore* store) { return store && store->viewer->request; 
 bool showsTabs(const AppStore* store) { return store && Regions::showsProjectTabs(*store); }
 bool hasProject(const AppStore* store) { return store && store->selectedProject(); }
 bool hasWaiting(const AppStore* store) { return store && !store->lateDialogs->waiting->isEmpty(); }
-bool canUndo(const AppStore* store) { return store && Undo::nextUndo(*store); }
+bool canUndo(const AppStore* store) { return store && (Undo::nextUndo(*store) || Undo::isBehindCommit(*store)); }
 
 // ---------------------------------------------------------------------------------------------------- Longer actions
 

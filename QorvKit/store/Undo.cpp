@@ -215,14 +215,24 @@ static bool isOffered(const AppStore& store, const UndoItem& item) {
     return store.toastAction.peek() && store.toastAction.peek()->undoes == item.id;
 }
 
+static const UndoItem* latestStep(const AppStore& store) {
+    const auto counts = [&](const UndoItem& item) { return !item.endsWithMessage || isOffered(store, item); };
+    const auto found = std::ranges::find_if(store.undoStack | std::views::reverse, counts);
+    return found == store.undoStack.rend() ? nullptr : &*found;
+}
+
+// While a question is open, and after a commit, only what the message on the screen names can be undone.
 const UndoItem* nextUndo(const AppStore& store) {
-    for (const auto& item : store.undoStack | std::views::reverse) {
-        if (item.endsWithMessage && !isOffered(store, item)) continue;
-        // While a question is open, only what the message on the screen names can be undone.
-        const bool isAsked = store.dialog.peek() && store.dialog.peek()->onConfirm;
-        return isAsked && !isOffered(store, item) ? nullptr : &item;
-    }
-    return nullptr;
+    const UndoItem* latest = latestStep(store);
+    if (!latest || isOffered(store, *latest)) return latest;
+    const bool isAsked = store.dialog.peek() && store.dialog.peek()->onConfirm;
+    const auto& offered = store.toastAction.peek();
+    return isAsked || (offered && offered->undoesCommit) || isBehindCommit(store) ? nullptr : latest;
+}
+
+bool isBehindCommit(const AppStore& store) {
+    const UndoItem* latest = latestStep(store);
+    return latest && stepsBeforeCommit.contains(latest->id) && !store.dialog.peek();
 }
 
 QString summaryWithPlace(const AppStore& store, const UndoItem& item) {
@@ -264,8 +274,8 @@ static void nameNext(AppStore& store, const UndoItem& next) {
 }
 
 static void undoLatest(AppStore& store) {
-    if (const UndoItem* item = nextUndo(store))
-        return stepsBeforeCommit.contains(item->id) && !isOffered(store, *item) ? nameNext(store, *item) : undo(store, item->id);
+    if (const UndoItem* item = nextUndo(store)) return undo(store, item->id);
+    if (isBehindCommit(store)) return nameNext(store, *latestStep(store));
     if (!store.toastAction.peek()) store.showToast(say("Nothing to undo", "没有可撤销的操作"));
 }
 

@@ -5,6 +5,7 @@
 #include "git/status/RepoStatus.h"
 #include "platform/files/files.h"
 #include "platform/tasks/stop.h"
+#include "platform/text/text.h"
 #include "support/repository.h"
 #include "support/sshd.h"
 
@@ -67,11 +68,10 @@ TEST(Runner, TellsTheWordsOfHooksFromThoseOfGit) {
             repo.write(QString(".git/hooks/") + hook, fill(script, said, end).toUtf8());
             chmod(repo.path(QString(".git/hooks/") + hook).toUtf8(), 0755);
             const Git::Failure failure = failureOf(command, isThere ? host.location(repo.path()) : repo.location());
-            const bool isAtEnd = refuses && QString(hook).startsWith("post-");       // all was done before
-            EXPECT_EQ(Git::refusingHook(failure), refuses && !isAtEnd ? std::optional(QString(hook)) : std::nullopt);
+            EXPECT_EQ(Git::refusingHook(failure), refuses ? std::optional(QString(hook)) : std::nullopt);
             EXPECT_EQ(failure.text.startsWith(said + QString(" [.git/HEAD]")), refuses) << hook << qPrintable(failure.text);
             EXPECT_EQ(failure.text.contains("refused,"), refuses) << hook << qPrintable(failure.text);
-            EXPECT_EQ(Git::says(failure, Git::Said::alreadyExists), isAtEnd) << hook;
+            EXPECT_FALSE(Git::says(failure, Git::Said::alreadyExists)) << hook;
         }
     }
 }

@@ -356,7 +356,7 @@ TEST_F(Syncing, PushesNothingButWhatWasListed) {
     mine.git({"switch", "--quiet", "-c", "work"});
     const Git::PushTarget work{"origin", "refs/heads/work"};
     for (const Location& place : {here, host.location(mine.path())}) {
-        const QString listed = mine.commit("Listed", "work", place.path());
+        const QString listed = mine.commit("Listed", place.isRemote() ? "there" : "here", "1\n");
         Git::push("work", listed, work, true, place);
         mine.git({"tag", "--force", "v1", listed});
         const auto code = [&](const auto& push) {
@@ -367,7 +367,7 @@ TEST_F(Syncing, PushesNothingButWhatWasListed) {
             }
             return 0;
         };
-        mine.git({"commit", "--quiet", "--amend", "--message=Not yet for others"});
+        mine.git({"commit", "--quiet", "--amend", "--allow-empty", "--message=Not yet for others"});
         EXPECT_EQ(code([&] { Git::push("work", listed, {"origin", "refs/heads/other"}, false, place); }), Git::branchHasMoved);
         EXPECT_EQ(code([&] { Git::forcePush("work", listed, work, listed, place); }), Git::branchHasMoved);
         mine.git({"tag", "--force", "v1"});

@@ -45,7 +45,7 @@ TEST_F(CheckingOut, CarriesLocalChangesAlong) {
     confirm();
     EXPECT_EQ(toast(), "Checked out side · your changes came along");
     EXPECT_EQ(branch(), "side");
-    EXPECT_EQ(repository.git({"status", "--short"}), " M a\nAM d");        // what was merged anew is not staged
+    EXPECT_EQ(repository.git({"status", "--short"}), "M  a\nAM d");        // as after a merge
     EXPECT_EQ(repository.git({"stash", "list"}), older);
 
     repository.git({"reset", "--quiet", "--hard"});

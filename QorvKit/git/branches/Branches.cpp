@@ -78,7 +78,7 @@ void deleteRemoteBranch(const QString& branch, const QString& remote, const QStr
     try {
         runData({"push", "--quiet", "--force-with-lease=" + ref + ':' + seenCommit, "--delete", "--", remote, ref}, repo);
     } catch (const Failure& failure) {
-        if (!says(failure.text, Said::remoteHasMoved)) throw;
+        if (!says(failure, Said::remoteHasMoved)) throw;
         throw Failure{{.text = fill(say("“%1” has changed on %2 since you last fetched. Fetch first.",
                                         "上次获取之后，%2 上的“%1”又变了。请先获取。"),
                                     branch, remote),

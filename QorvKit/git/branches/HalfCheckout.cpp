@@ -29,7 +29,7 @@ bool wereHelpersStopped() {
 // Whether Git gave up while it wrote files. A filter that was stopped leaves no words by which that could be told, so then the
 // times of the files decide, which a host doesn't tell exactly enough.
 bool cameHalfWay(const Failure& failure, const Location& repo) {
-    return (!repo.isRemote() && wereHelpersStopped()) || says(failure.text, Said::fileNotWritten);
+    return (!repo.isRemote() && wereHelpersStopped()) || says(failure, Said::fileNotWritten);
 }
 
 [[noreturn]] void failWhole(Failure failure) {

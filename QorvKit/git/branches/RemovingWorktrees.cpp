@@ -110,7 +110,7 @@ std::optional<WorktreeLoss> removeWorktree(const QString& path, const WorktreeLo
     try {
         remove({});                                // Git looks once more by itself
     } catch (const Failure& failure) {
-        if (!says(failure.text, Said::holdsSubmodules)) throw;
+        if (!says(failure, Said::holdsSubmodules)) throw;
         remove({"--force"});
     }
     return {};

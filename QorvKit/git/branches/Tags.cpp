@@ -64,7 +64,7 @@ void deleteRemoteTag(const QString& name, const QString& seen, const QString& re
     try {
         runData({"push", "--quiet", lease, "--delete", "--", remote, fullName(name)}, repo);
     } catch (const Failure& failure) {
-        if (!says(failure.text, Said::remoteHasMoved)) throw;
+        if (!says(failure, Said::remoteHasMoved)) throw;
         const QString text = say("“%1” has just changed on %2, so it was left alone.", "%2 上的“%1”刚刚变了，所以没有删除。");
         throw Failure{{.text = fill(text, name, remote), .code = failure.code}};
     }

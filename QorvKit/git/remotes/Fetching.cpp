@@ -84,7 +84,7 @@ void fetch(const FetchedRemote& remote, const QStringList& forgetting, const Loc
         run({"--no-write-fetch-head"});
     } catch (const Failure& failure) {
         // "topic" has made room for "topic/one".
-        const bool isInTheWay = options.isEmpty() && says(failure.text, Said::refInTheWay);
+        const bool isInTheWay = options.isEmpty() && says(failure, Said::refInTheWay);
         if (isInTheWay) fetch(remote, forgettingBranches, repo, how);
         else if (isUnknownOption(failure)) run({});          // Git before 2.29
         else if (!hasOnlyKeptTags(failure)) throw;
@@ -161,7 +161,7 @@ bool fetchWith(const QString& ref, const QString& remote, const Location& repo) 
     try {
         fetch(remoteNamed(remote, repo), {}, repo, {.settings = {{fill("remote.%1.fetch", remote), ref}}});
     } catch (const Failure& failure) {
-        if (!says(failure.text, Said::refMissingThere)) throw;
+        if (!says(failure, Said::refMissingThere)) throw;
         return false;
     }
     rememberGoingToNetwork(repo);

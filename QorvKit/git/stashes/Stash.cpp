@@ -99,7 +99,7 @@ static void push(const QStringList& command, const QList<StashEntry>& before, co
     try {
         runData(command, repo);
     } catch (const Failure& failure) {
-        const bool hasReason = failure.isOutput && !says(failure.text, Said::indexNotWritten);
+        const bool hasReason = failure.isOutput && !says(failure, Said::indexNotWritten);
         if (hasReason || stashes(repo) != before) throw;
         runData({"update-index", "--force-write-index"}, repo);          // waits for the lock, or fails with the reason
         runData(command, repo);

@@ -77,7 +77,7 @@ class Actions {
         if (!spawn.folder.isEmpty()) posix_spawn_file_actions_addchdir_np(&list, pathToBytes(spawn.folder).constData());
         posix_spawn_file_actions_addclosefrom_np(&list, 3);
         // Git notes there what it starts, among what is said meanwhile.
-        const auto notes = spawn.environment.find("GIT_TRACE2_PERF");
+        const auto notes = spawn.environment.find("GIT_TRACE2_EVENT");
         const int place = notes == spawn.environment.end() || notes->second.size() != 1 ? 0 : notes->second[0].digitValue();
         if (place >= 3) posix_spawn_file_actions_adddup2(&list, 2, place);
     }
