@@ -4,8 +4,10 @@
 #include "git/stashes/Stash.h"
 #include "git/status/FilesAside.h"
 #include "model/HalfWritten.h"
+#include "model/KnownSince.h"
 #include "model/SpareCopy.h"
 #include "platform/files/paths.h"
+#include "platform/files/writers.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/stop.h"
 #include "remote/HostFiles.h"
@@ -14,11 +16,16 @@
 
 namespace qorv {
 
-TextWrite::TextWrite(const EditorSession& session, std::shared_ptr<SpareCopy> copy)
+// What Git has stashed for this program stays so: that needn't be looked for.
+static qint64 knownSinceOf(const EditorSession& session) {
+    return session.hasGitWorked ? KnownSince::never : KnownSince::of(session.root.child(session.path));
+}
+
+TextWrite::TextWrite(const EditorSession& session, std::shared_ptr<SpareCopy> copy, Writers writers)
     : version(session.version), limit(std::max(mostEditedBytes, qint64(session.disk.bytes.size()))), copy(std::move(copy)),
-      isOnHost(session.root.isRemote()), root(session.root), path(session.path), known(session.disk.bytes),
-      fingerprint(session.disk.fingerprint), versions(session.knownVersions()), format(session.format), crlf(session.crlf),
-      lines(session.lines()) {}
+      isOnHost(session.root.isRemote()), root(session.root), path(session.path), writers(writers), known(session.disk.bytes),
+      fingerprint(session.disk.fingerprint), knownSince(knownSinceOf(session)), versions(session.knownVersions()),
+      format(session.format), crlf(session.crlf), lines(session.lines()) {}
 
 const TextWrite::Outcome& TextWrite::outcome() {
     std::call_once(once, [this] {
@@ -60,6 +67,15 @@ void TextWrite::writeFile(const QByteArray& bytes) {
     isGitAtWork = Git::isChangingFiles(root);
     for (int looks = 0; looks < 10; ++looks) {
         if (looks > 0) std::this_thread::sleep_for(4ms);
+        result.file = files::InPlaceResult{.state = files::InPlace::Changed, .onDisk = known};
+        isHalfAText = writers == Writers::Awaited && files::isBeingWritten(file);
+        if (isHalfAText) continue;
+        // Changes that were never seen here have gone into a stash, which could not come back over what is written now.
+        if (Git::isStashedSince(knownSince, path, root) && HostFiles::readRegularFile(root.child(path)) == known) {
+            result.beforeStash = known;
+            return;
+        }
+        const QString before = files::stamp(file);
         result.file = files::writeInPlace(file, bytes, QString::fromLatin1(fingerprint.toHex()), limit, files::Links::Refuse);
         const auto& [state, onDisk, info, problem] = *result.file;
         const bool isGone = state == files::InPlace::Gone;
@@ -67,7 +83,8 @@ void TextWrite::writeFile(const QByteArray& bytes) {
             isGitAtWork = isGitAtWork || Git::isChangingFiles(root);     // it may have begun meanwhile, and read the old text
             return;
         }
-        isHalfAText = !isGone && info.size <= limit && isHalfWritten(onDisk, known, info);
+        const bool isWhole = writers == Writers::Ignored || files::isReadWhole(file, before);
+        isHalfAText = !isGone && info.size <= limit && (!isWhole || isHalfWritten(onDisk, known, info));
         if (isHalfAText) continue;
         isHalfAText = !isGone && Git::filesAside(root) == Git::FilesAside::Yes;
         if (isHalfAText || info.size > limit) return;

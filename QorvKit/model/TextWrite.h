@@ -25,8 +25,10 @@ class TextWrite : public std::enable_shared_from_this<TextWrite> {
         std::optional<QByteArray> beforeStash;     // its changes were stashed: what it was before them
     };
 
+    enum class Writers { Awaited, Ignored };       // other programs that have the file open to write it
+
     // Main thread. The copy hears what its file is about to hold.
-    TextWrite(const EditorSession&, std::shared_ptr<SpareCopy> copy);
+    TextWrite(const EditorSession&, std::shared_ptr<SpareCopy> copy, Writers writers = Writers::Awaited);
 
     const Outcome& outcome();                      // waits, so that the main thread asks only once it has ended. Nothing stops it
     bool endsWithin(std::chrono::milliseconds most);           // main thread; begins the work if nobody has
@@ -48,7 +50,9 @@ class TextWrite : public std::enable_shared_from_this<TextWrite> {
     const bool isOnHost;
     const Location root;
     const QString path;
+    const Writers writers;
     const QByteArray known, fingerprint;           // what it holds
+    const qint64 knownSince;                       // that it does
     const QByteArrayList versions;                 // that it may hold: `known` and older ones
     const TextFormat format;
     const std::optional<QList<bool>> crlf;

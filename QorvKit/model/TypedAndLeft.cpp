@@ -4,6 +4,7 @@
 #include "diff/splice.h"
 #include "editing/TextJoin.h"
 #include "git/files/Moving.h"
+#include "model/KnownSince.h"
 #include "model/LatelyTyped.h"
 #include "model/RepositoryWork.h"
 #include "model/TextWrite.h"
@@ -65,6 +66,7 @@ bool putTextInTrash(const QByteArray& bytes, const QString& place) {
 std::optional<TypedText::Returning> TypedText::begin(const std::shared_ptr<EditorSession>& opened) {
     session = opened;
     isFileAway = false;
+    KnownSince::noteRead(opened->root.child(opened->path), opened->document->loadMilliseconds / 1000);
     session->hasGitWorked = RepositoryWork::of(session->root)->isStillForUs();
     isAskedOfHost = false;
     textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
@@ -130,12 +132,12 @@ void TypedText::takeOver(TypedText& other) {
 }
 
 void TypedText::leave(Leaving how) {
-    const bool isLate = writing && finishWriting(shortWait) == Written::Late;
+    if (writing) finishWriting(shortWait);
     writing.reset();
     if (how == Leaving::File) stashed.reset();
     if (session) {
         viewer.finishComposition();
-        if (session->isDirty() && (isLate || mustWait(*session))) UnsavedTexts::all().leave(session);
+        if (session->isDirty() && (isLate(*session) || mustWait(*session))) UnsavedTexts::all().leave(session);
         else keep(session, how == Leaving::File ? Announce::Yes : Announce::No);
     }
     saveTimer.stop();
@@ -164,7 +166,9 @@ void TypedText::keepUnsaved(const std::shared_ptr<EditorSession>& text, Announce
 // False: both changed the same lines, and nobody is there to see it.
 bool TypedText::joinUnseen(EditorSession& session, const QByteArray& onDisk) {
     const auto text = EditableText::decode(onDisk);
-    return text && session.join(*text, onDisk, EditorSession::Contested::Refuse);
+    const bool isJoined = text && session.join(*text, onDisk, EditorSession::Contested::Refuse);
+    if (isJoined) KnownSince::noteRead(session.root.child(session.path));
+    return isJoined;
 }
 
 void TypedText::catchUp(const RepositoryWork& moved) {
@@ -180,8 +184,7 @@ void TypedText::saveLeft(const std::optional<Location>& root) {
 void TypedText::saveLeftWhere(const std::function<bool(const std::shared_ptr<EditorSession>&)>& isMeant) {
     QList<std::shared_ptr<EditorSession>> meant;
     UnsavedTexts::all().left.removeIf([&](const auto& text) {
-        const bool isLate = !text->root.isRemote() && sent.peek().contains(text);
-        const bool isIt = isMeant(text) && !isLate;
+        const bool isIt = isMeant(text) && !isLate(*text);
         if (isIt) meant.append(text);
         return isIt;
     });

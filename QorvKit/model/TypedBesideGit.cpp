@@ -2,6 +2,7 @@
 // more where Git has written over it.
 
 #include "model/AfterGit.h"
+#include "model/KnownSince.h"
 #include "model/LatelyTyped.h"
 #include "model/TextWrite.h"
 #include "model/TypedText.h"
@@ -40,6 +41,7 @@ void TypedText::markWritten(const std::shared_ptr<EditorSession>& text, TextWrit
     const FileDigest before = text->disk;
     text->markSaved(write.outcome().digest, write.version);
     LatelyTyped::note(*text);
+    if (const auto& file = write.outcome().file) KnownSince::noteWritten(text->root.child(text->path), file->info.mtime);
     if (write.isBesideGit()) awaitGit(text, before);
     else if (!besideGit.contains(text)) text->earlier.clear();
 }

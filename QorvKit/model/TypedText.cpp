@@ -2,6 +2,7 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "git/comparing/SideBytes.h"
+#include "model/KnownSince.h"
 #include "model/LatelyTyped.h"
 #include "model/RepositoryWork.h"
 #include "model/TextWrite.h"
@@ -25,6 +26,7 @@ namespace {
 
 constexpr double saveDelay = 1, longestDelay = 10;         // seconds after the last key, and after the first
 constexpr double longestHalf = 3;                          // seconds that a program may take for its text
+constexpr double longestWrite = 10;                        // seconds that a program may take before nobody waits for it any more
 constexpr double longestLoading = 15;                      // of a file for which somebody has typed
 
 }  // namespace
@@ -105,12 +107,13 @@ TextState TypedText::save() {
     TextState state = saveWithin(longWait);
     if (state == TextState::refused && beforeStash) {      // who asks wants in the file what he sees
         stashed = std::exchange(session->disk, FileDigest::of(*beforeStash, false));
+        KnownSince::forget(session->root.child(session->path));
         state = saveWithin(longWait);
     }
     isAskedOfHost = state == TextState::onItsWay;
-    if (state == TextState::onItsWay && writing) {
-        viewer.toast(writing->asksGit() ? say("Not saved yet: Git doesn't answer", "还没有保存：Git 没有响应")
-                                        : say("Not saved yet: the disk doesn't answer", "还没有保存：磁盘没有响应"));
+    if (state == TextState::onItsWay && !session->root.isRemote()) {
+        viewer.toast(writing && writing->asksGit() ? say("Not saved yet: Git doesn't answer", "还没有保存：Git 没有响应")
+                                                   : say("Not saved yet: the disk doesn't answer", "还没有保存：磁盘没有响应"));
         return TextState::refused;
     }
     if (state == TextState::refused && meetsHalfAText)
@@ -145,12 +148,16 @@ TextState TypedText::saveWithin(std::chrono::milliseconds patience) {
         if (written == Written::No && (!session || !session->isDirty() || session->version == version))
             return TextState::refused;
     }
+    if (session->isDirty() && isLate(*session)) {          // from before the file was left and opened again
+        saveSoon();
+        return TextState::onItsWay;
+    }
     for (int tries = 0; session->isDirty(); ++tries) {
         if (tries == mostTries) {
             viewer.toast(say("Not saved: another program keeps writing this file", "没有保存：其他程序一直在写这个文件"));
             return TextState::refused;
         }
-        writing = std::make_shared<TextWrite>(*session, UnsavedTexts::all().copyOf(session));
+        writing = newWrite();
         const Written written = finishWriting(patience);
         if (written == Written::Late) return TextState::onItsWay;
         if (written == Written::No) return TextState::refused;
@@ -178,6 +185,9 @@ Task<bool> TypedText::saveAndWait(std::optional<Location> repository) {
         if (isOther || state != TextState::refused) {
             const int refusedBefore = refused();
             co_await until([&] { return !isOnItsWay(); });
+            const bool hasMore = state == TextState::onItsWay && session && isMeant(session->root) && !session->root.isRemote() &&
+                                 session->isDirty();
+            if (hasMore && !isLast) continue;      // typed since the write began that was late
             if (refused() == refusedBefore) co_return true;
         }
         if (isLast || !meetsHalfAText) co_return false;    // the user has heard why
@@ -185,11 +195,18 @@ Task<bool> TypedText::saveAndWait(std::optional<Location> repository) {
     }
 }
 
+// Some programs keep a file open for writing for ever, such as a log.
+std::shared_ptr<TextWrite> TypedText::newWrite() const {
+    const bool isForEver = halfSince && seconds() - *halfSince > longestWrite;
+    return std::make_shared<TextWrite>(*session, UnsavedTexts::all().copyOf(session),
+                                       isForEver ? TextWrite::Writers::Ignored : TextWrite::Writers::Awaited);
+}
+
 // Somebody goes on typing: a worker saves the text as it is now.
 void TypedText::saveInBackground() {
     if (!session || !session->isDirty() || mustWait(*session)) return;
-    if (writing || session->marked) return saveSoon();     // half a word of Chinese is not to be written
-    writing = std::make_shared<TextWrite>(*session, UnsavedTexts::all().copyOf(session));
+    if (writing || session->marked || isLate(*session)) return saveSoon();     // half a word of Chinese is not to be written
+    writing = newWrite();
     spawn(viewer.weak_from_this(), [this, write = writing]() -> Task<> {
         co_await background([write] { write->outcome(); });
         const bool isMine = write == writing;      // else somebody could not wait for the worker
@@ -223,6 +240,7 @@ TypedText::Written TypedText::finishWriting(std::chrono::milliseconds patience) 
 
 TypedText::Written TypedText::finishLocally(TextWrite& write) {
     const files::InPlaceResult& result = *write.outcome().file;
+    if (write.hasMetHalfAText() && !halfSince) halfSince = seconds();
     if (write.outcome().beforeStash && !session->hasGitWorked) {
         awaitStashed(result.state == files::InPlace::Changed ? write.outcome().beforeStash : std::nullopt);
         return Written::No;
@@ -233,6 +251,7 @@ TypedText::Written TypedText::finishLocally(TextWrite& write) {
             markWritten(session, write);
             session->hasGitWorked = false;
             timesStashed = 0;
+            halfSince.reset();
             updateDirty();
             viewer.noteWritten();                  // before anybody hears of it, or the next refresh would load the file again
             if (onFileWritten) onFileWritten(session->root);
@@ -267,6 +286,11 @@ TypedText::Written TypedText::finishLocally(TextWrite& write) {
     return Written::No;
 }
 
+bool TypedText::isLate(const EditorSession& text) const {
+    const auto isIts = [&](const auto& other) { return other->isOf(text.root, text.path); };
+    return !text.root.isRemote() && std::ranges::any_of(sent.peek(), isIts);
+}
+
 void TypedText::tellGone() const { viewer.toast(say("Not saved: the file is gone", "没有保存：文件已经不在了")); }
 
 void TypedText::awaitDisk(const std::shared_ptr<EditorSession>& text, const std::shared_ptr<TextWrite>& write) {
@@ -282,10 +306,21 @@ void TypedText::awaitDisk(const std::shared_ptr<EditorSession>& text, const std:
         } else if (text != session) {              // it was left meanwhile
             const auto& [canBeEncoded, digest, file, unstashed] = write->outcome();
             const bool isWritten = file && file->state == files::InPlace::Written;
+            const QByteArray before = text->disk.fingerprint;
             if (isWritten && text->savedVersion < write->version) markWritten(text, *write);
+            // The file was opened again: what has come to the disk is no other program's.
+            const auto goesOn = [&](const auto& later) {
+                const bool isIts = later && later != text && later->isOf(text->root, text->path);
+                return isWritten && isIts && later->disk.fingerprint == before;
+            };
+            if (goesOn(session)) session->disk = digest;
+            QList<std::shared_ptr<EditorSession>> after;           // which has been left since, too
+            std::ranges::copy_if(UnsavedTexts::all().left, std::back_inserter(after), goesOn);
+            for (const auto& later : after) later->disk = digest;
             // Where everything takes long, a new attempt would only be late again.
             const auto ended = write->version == text->version ? write : nullptr;
             if (!sent.peek().contains(text) && UnsavedTexts::all().left.removeOne(text)) saveLeftText(text, ended);
+            saveLeftWhere([&](const auto& later) { return after.contains(later) && !mustWait(*later); });
         }
         viewer.lookAtFile();
     });

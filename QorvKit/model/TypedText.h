@@ -120,9 +120,11 @@ class TypedText final {
         Late,    // its disk doesn't answer. Nobody waits for that, and the text is kept until it does
     };
     TextState saveWithin(std::chrono::milliseconds patience);
+    std::shared_ptr<TextWrite> newWrite() const;
     Written finishWriting(std::chrono::milliseconds patience);
     Written finishLocally(TextWrite&);
     void awaitDisk(const std::shared_ptr<EditorSession>&, const std::shared_ptr<TextWrite>&);
+    bool isLate(const EditorSession&) const;       // an earlier write of the file has not ended, so no new one may begin
     void tellGone() const;
     static bool mustWait(const EditorSession&);
 
@@ -171,6 +173,7 @@ class TypedText final {
     bool meetsHalfAText = false;                   // the last save has: another program was just writing the file
     std::optional<QByteArray> beforeStash;         // or has stashed its changes: what it was before them
     std::optional<FileDigest> stashed;             // what may come back while a text is saved in its place, as somebody has asked
+    std::optional<double> halfSince;               // since when saves meet a half text
     int timesStashed = 0;                          // that a save has met this since the last one that wrote
     bool isFileAway = false;                       // the last save found none, as when its disk or folder was away
     bool isAskedOfHost = false;                    // the text on its way was saved by hand, and is to be written even so

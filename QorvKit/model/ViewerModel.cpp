@@ -186,7 +186,8 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
             return loaded;
         });
         // The file may have been read before the last typed words were saved, and would seem to lack them.
-        if (typedIn && typedIn == editor && isShown(*editor) && editor->savedVersion != savedBefore) co_return loadOnceMore();
+        const bool isOvertaken = typedIn && typedIn == editor && isShown(*editor) && editor->savedVersion != savedBefore;
+        if (isOvertaken && !keepsText(*loaded.document, keepPosition)) co_return loadOnceMore();
         if (loaded.isStashed && typedIn == editor) {           // a new file, which comes back: he types on
             isLoading.set(false);
             nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
@@ -227,8 +228,10 @@ void ViewerModel::loadOnceMore() {
 
 void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosition) {
     std::optional<EditorSession::Selection> selection;
+    const auto text = keepsText(*next, keepPosition) ? editor : nullptr;
+    if (text) finishComposition();
     if (editor && isShown(*editor)) {
-        if (editor->isDirty()) {
+        if (editor->isDirty() && !text) {
             typed->saveUnasked();
             // `next` lacks what was typed while it was loading, or what another program wrote meanwhile.
             if (!editor || !editor->isDirty()) return loadOnceMore();
@@ -238,6 +241,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
         typed->saveUnasked();
     }
     overtaken = 0;
+    loadsTextAnew = false;
 
     // The document that shows may be older than the last request: the list may have asked for the same file once more while that
     // was loading.
@@ -249,7 +253,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     returnsToPlace |= isSameFile && !document->isText();
     const auto before = document.peek();
     Places places = stays ? placesNow(selection) : Places{selection};
-    endEditing();
+    text ? goOnIn(next) : endEditing();
 
     document.set(next);
     shown.set(request);
@@ -261,7 +265,8 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     focusedHunk.set({});
     armed.reset();
     updateRevertButtons();
-    beginEditing(selection);                       // brings back what was typed and can't be saved yet
+    if (text) followEditing(text);
+    else beginEditing(selection);                  // brings back what was typed and can't be saved yet
     if (stays) places = placesSince(places, *before);
     if (editor && places.selection) editor->select(places.selection);
     markdown->sync();
@@ -281,6 +286,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     // The matches differ between the source and the rendered text.
     stays && markdown->mode.peek() == modeBefore ? find->searchAgain() : find->searchAnew();
     documentChanged();
+    if (text) typed->saveUnasked();
 }
 
 // Comes before anybody hears of the new document or mode, since those who do ask the canvas about it.

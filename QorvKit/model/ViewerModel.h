@@ -237,6 +237,11 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void beginEditing(const std::optional<EditorSession::Selection>& before = {});         // in the text that may come back
     void textChanged(const QList<EditorSession::Outcome>& outcomes);
     void endEditing();
+    // While somebody types in a file, its text is never loaded anew: only the other side of the comparison is.
+    bool keepsText(const DiffDocument& loaded, bool keepPosition) const;
+    void goOnIn(const std::shared_ptr<DiffDocument>& loaded);
+    void pauseEditing();
+    void followEditing(const std::shared_ptr<EditorSession>&);
     void compareSoon();
     void compareAgain();
     void applyHunks(const QList<Hunk>& hunks, const std::optional<QString>& note);
@@ -274,6 +279,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Reader whitespaceOption{[this] { followWhitespaceOption(); }};
 
     QString signature;                             // see `textSignature`
+    bool loadsTextAnew = false;                    // even so: the file holds another one, which could not be joined with it
     bool wasToLook = false;                        // somebody asked for a look at the file while it was loading
     std::optional<QString> loadedStamp;            // the `baseStamp` that the document was loaded for
 

@@ -8,12 +8,14 @@
 #include "git/status/FilesAside.h"
 #include "model/BlameColumn.h"
 #include "model/HalfWritten.h"
+#include "model/KnownSince.h"
 #include "model/MarkdownPanes.h"
 #include "model/RepositoryWork.h"
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
+#include "platform/files/writers.h"
 #include "platform/input/keys.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/hash.h"
@@ -30,15 +32,20 @@ namespace qorv {
 
 namespace {
 
-// Reads a file that another program may just be writing, and waits until that is complete. If the program never stops, takes the
-// file as it is.
-SideBytes readWhole(const Location& file, const QByteArray& known, qint64 limit) {
-    for (int looks = 1;; ++looks) {
-        SideBytes found = readWorkingFile(file, LinkContents::None, limit);
-        const auto info = file.isRemote() || found.state != SideBytes::State::read ? std::nullopt : files::info(file.path());
-        if (!info || looks == 50 || !isHalfWritten(found.bytes, known, *info)) return found;
+// Reads a file that another program may just be writing, and waits until that is complete. None: the program takes longer. Where
+// nobody is typing, a file that is always open, such as a log, is shown as it grows.
+std::optional<SideBytes> readWhole(const Location& file, const QByteArray& known, qint64 limit, bool isTypedIn) {
+    const auto read = [&] { return readWorkingFile(file, LinkContents::None, limit); };
+    if (file.isRemote()) return read();
+    for (int looks = 1; looks <= 50; ++looks) {
+        const QString before = files::stamp(file.path());
+        const SideBytes found = read();
+        const auto info = found.state == SideBytes::State::read ? files::info(file.path()) : std::nullopt;
+        const bool isHalf = info && isHalfWritten(found.bytes, known, *info);
+        if (!isHalf && (!isTypedIn || files::isReadWhole(file.path(), before))) return found;
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
+    return {};
 }
 
 }  // namespace
@@ -83,7 +90,13 @@ void ViewerModel::lookAtFile() {
         const auto [onDisk, fingerprint, isAside, gitThere] = co_await background([=, bytes = session->disk.bytes,
                                                                                    versions = session->knownVersions()] {
             if (isTypedIn) isThereSoon(file);
-            const auto read = [&] { return readWhole(file, bytes, std::max(mostEditedBytes, qint64(bytes.size()))); };
+            const qint64 limit = std::max(mostEditedBytes, qint64(bytes.size()));
+            bool isHalf = false;                   // in which nobody may go on typing: the rest would push his words elsewhere
+            const auto read = [&] {
+                const auto found = readWhole(file, bytes, limit, isGoingOn);
+                isHalf = !found && isGoingOn;
+                return found ? *found : readWorkingFile(file, LinkContents::None, limit);
+            };
             // Git in a terminal may have put the text aside a moment ago, before `GitElsewhere` has noticed. It will bring it
             // back, be it while it is asked.
             for (int looks = 1;; ++looks) {
@@ -94,7 +107,7 @@ void ViewerModel::lookAtFile() {
                 };
                 const bool isChanged = fingerprint != known && found.state != SideBytes::State::failed;
                 const auto gitThere = isChanged && file.isRemote() ? whoHasFilesAside(file) : std::nullopt;
-                const bool isAside = isChanged && (gitThere || (isGoingOn && isStashed()) ||
+                const bool isAside = isChanged && (isHalf || gitThere || (isGoingOn && isStashed()) ||
                                                    Git::filesAside(shown.root) == Git::FilesAside::Yes);
                 if (!isChanged || isAside || !isGoingOn || looks == 5 || read().bytes == found.bytes)
                     return std::tuple(found, fingerprint, isAside, gitThere);
@@ -120,7 +133,7 @@ void ViewerModel::compareWithDisk(const SideBytes& onDisk, const QByteArray& fin
         if (!baseMoved) {
             signature = now;
             typed->fileIsThere();
-        } else if (typed->save() != TextState::refused) {
+        } else {
             reload();
         }
     } else if (LostAnswers::explains(editor->root.child(editor->path), onDisk.bytes)) {
@@ -153,6 +166,7 @@ bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
                       "文件被其他程序改成了无法在这里编辑的内容 · 你的修改已保留"));
             if (!isShown(*session)) return false;
         }
+        loadsTextAnew = true;
         reload();
         return false;
     }
@@ -169,7 +183,9 @@ bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk) {
         editor->selection = kept;
         return QList{outcome};
     });
+    if (joined) KnownSince::noteRead(editor->root.child(editor->path));
     if (!joined && !wasOnlyCopy) {
+        loadsTextAnew = true;
         reload();
         return false;
     }

@@ -56,6 +56,14 @@ struct EditedText {
     }
 };
 
+// From the first line to the last that are others.
+LineEdit differenceOf(const QStringList& before, const QStringList& after) {
+    const qsizetype start = std::ranges::mismatch(before, after).in1 - before.begin();
+    const qsizetype same = std::mismatch(before.rbegin(), before.rend(), after.rbegin(), after.rend()).first - before.rbegin();
+    const qsizetype end = std::min(same, std::min(before.size(), after.size()) - start);
+    return {int(start), int(before.size() - start - end), int(after.size() - start - end)};
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------------- Comparing after edits
@@ -112,15 +120,45 @@ void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& be
     }
     session->isReading = !wantsToEdit;
     const auto returning = typed->begin(session);
-    container->canvas->setEditor(session);
-    textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
+    followEditing(session);
     if (returning) typed->bringBack(*returning, before.value_or(EditorSession::Selection()));
+}
+
+void ViewerModel::followEditing(const std::shared_ptr<EditorSession>& session) {
+    if (container) container->canvas->setEditor(session);
+    textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
+}
+
+bool ViewerModel::keepsText(const DiffDocument& loaded, bool keepPosition) const {
+    const bool canBeEdited = loaded.isText() && loaded.editing && !loaded.editing->readOnlyReason;
+    return keepPosition && !loadsTextAnew && canBeEdited && editor && editor->hasEdits && isShown(*editor);
+}
+
+// The text keeps its steps of undo, and all that is known of its file. What that holds now is for `lookAtFile`.
+void ViewerModel::goOnIn(const std::shared_ptr<DiffDocument>& loaded) {
+    pauseEditing();
+    if (loaded->editing->file.fingerprint != editor->disk.fingerprint) {
+        signature.clear();
+        wasToLook = true;
+    }
+    const LineEdit typed = differenceOf(loaded->right->lines, editor->lines());
+    loaded->right = editor->document->right;
+    if (!loaded->isPlainFile) loaded->hunks = EditableText::adjustHunks(std::move(loaded->hunks), typed);
+    loaded->realign(std::move(loaded->hunks));
+    editor->base = loaded->editing->base;
+    editor->ignoreWhitespace = request->ignoreWhitespace;
+    editor->document = loaded;
+    compareSoon();
 }
 
 void ViewerModel::endEditing() {
     if (editor && *request && (*request)->root == editor->root && (*request)->path == editor->path)
         wantsToEdit = editor->selection && !editor->isReading;
     typed->leave(editor && isShown(*editor) ? TypedText::Leaving::Reload : TypedText::Leaving::File);
+    pauseEditing();
+}
+
+void ViewerModel::pauseEditing() {
     diffTimer.stop();
     diffTask.cancel();
     textListener = {};

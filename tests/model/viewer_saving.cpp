@@ -19,6 +19,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 
+#include <fstream>
 #include <future>
 #include <thread>
 
@@ -225,6 +226,35 @@ TEST_F(Saving, TakesNothingForDeletedThatAnotherProgramIsStillWriting) {
     EXPECT_EQ(repo.read("a.txt"), "my " + typed + "one\ntwo\nthree\n");
 }
 
+// Piece by piece, with pauses, so that each part looks like a whole text.
+TEST_F(Saving, WaitsUntilAnotherProgramHasClosedTheFile) {
+    repo.commit("first", "a.txt", "one\ntwo\nthree\n");
+    show(change("a.txt"));
+    viewer->focus();
+    std::ofstream program;
+    const auto begin = [&](const char* part) {
+        program.open(repo.path("a.txt").toStdString());
+        program << part << std::flush;
+    };
+    begin("one\n");
+    type("my ", 2);
+    EXPECT_NE(viewer->typed->saveUnasked(), TextState::saved);
+    viewer->refresh({});
+    settle();
+    EXPECT_EQ(text(), "one\ntwo\nmy three");
+    program << "two\nthree\nfour\n";
+    program.close();
+    EXPECT_TRUE(save());
+    EXPECT_EQ(repo.read("a.txt"), "one\ntwo\nmy three\nfour\n");
+    EXPECT_EQ(toasts, QStringList());
+
+    begin("one\ntwo\nmy three\nfour\nlogged\n");          // and never closes it
+    type("and ", 2);
+    EXPECT_FALSE(save());
+    for (int tries = 0; tries < 5; ++tries) pass(4s);
+    EXPECT_EQ(repo.read("a.txt"), "one\ntwo\nand my three\nfour\nlogged\n");
+}
+
 // Nobody can tell a program that takes seconds for its text from one that has deleted everything.
 TEST_F(Saving, BringsTypedWordsBackAfterAProgramHasLeftTheFileEmptyForLong) {
     repo.commit("first", "a.txt", "one\ntwo\nthree\n");
@@ -338,6 +368,32 @@ TEST_P(SavingBesideAStash, WaitsForWhatAnotherProgramHasJustWritten) {
     EXPECT_EQ(repo.status({"stash", "pop"}), 0);
     for (int looks = 0; looks < 3; ++looks) pass(1s);
     EXPECT_EQ(repo.read("a.txt"), "and my one\ntwo\ntheirs\n");
+    EXPECT_EQ(toasts, QStringList());
+}
+
+// The file looks as it did before, but the stash would not come back over what is written now.
+TEST_F(Saving, LeavesAFileAloneWhoseUnseenChangesAreStashed) {
+    repo.commit("first", "a.txt", "one\ntwo\n");
+    show(change("a.txt"));
+    viewer->focus();
+    const auto stash = [&] {                       // now, and not at the time of the other commits
+        EXPECT_EQ(std::system(("git -C " + repo.path() + " stash --quiet").toUtf8().constData()), 0);
+    };
+    type("my ", 0);
+    repo.write("a.txt", "one\ntwo\ntheirs\n");
+    stash();
+    pass(1s);
+    EXPECT_EQ(repo.read("a.txt"), "one\ntwo\n");
+    EXPECT_EQ(repo.status({"stash", "pop"}), 0);
+    for (int looks = 0; looks < 3; ++looks) pass(1s);
+    EXPECT_EQ(repo.read("a.txt"), "my one\ntwo\ntheirs\n");
+
+    repo.commit("second");
+    type("and ", 0);
+    repo.write("a.txt", "my one\ntwo\ntheirs, too\n");
+    stash();
+    EXPECT_TRUE(save());                           // who asks has it written
+    EXPECT_THAT(repo.read("a.txt").toStdString(), testing::StartsWith("and my one\n"));
     EXPECT_EQ(toasts, QStringList());
 }
 
@@ -664,6 +720,26 @@ TEST_F(Saving, DoublesNothingWhereChangesComeBackWhileItIsAsked) {
     EXPECT_TRUE(save());
     EXPECT_FALSE(repo.has(".git/go"));
     EXPECT_EQ(repo.read("a.txt"), "AND\nMY\nONE\n");
+}
+
+// As it is whenever another program commits.
+TEST_F(Saving, KeepsTheTextWhileItsOtherSideIsLoadedAnew) {
+    repo.commit("first", "a.txt", "one\ntwo\n");
+    show(change("a.txt"));
+    viewer->focus();
+    type("my ", 0);
+    EXPECT_TRUE(save());
+    repo.commit("second");
+    type("and ", 0);
+    const auto editor = viewer->editor;
+    viewer->open(change("a.txt"), {}, true);
+    type("more ", 1);
+    settle();
+    EXPECT_EQ(viewer->editor, editor);
+    EXPECT_EQ(viewer->document->left->lines, QStringList({"my one", "two"}));
+    EXPECT_EQ(text(), "and my one\nmore two");
+    EXPECT_TRUE(save());
+    EXPECT_EQ(repo.read("a.txt"), "and my one\nmore two\n");
 }
 
 TEST_F(Saving, LeavesTakenBackWhatWasTakenBackLater) {

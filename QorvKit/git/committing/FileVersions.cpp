@@ -55,8 +55,7 @@ std::optional<QByteArray> readWhole(const Location& file) {
     for (int looks = 1;; looks++) {
         const QString before = files::stamp(file.path());
         const auto bytes = HostFiles::readRegularFile(file);
-        const bool isWhole = !files::isBeingWritten(file.path()) && files::stamp(file.path()) == before;
-        if (isWhole || looks == 50) return bytes;
+        if (files::isReadWhole(file.path(), before) || looks == 50) return bytes;
         std::this_thread::sleep_for(std::chrono::milliseconds(4));
     }
 }

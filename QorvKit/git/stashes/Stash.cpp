@@ -202,15 +202,28 @@ static Location stashLog(const Location& gitDirectory) {
     return Location::folder(folder).child("logs/refs/stash");
 }
 
-std::optional<StashEntry> leftAside(const Location& gitDirectory) {
-    if (gitDirectory.isRemote()) return {};
+namespace {
+
+struct LoggedStash {
+    StashEntry entry;
+    qint64 time = 0;                               // seconds since 1970
+};
+
+std::optional<LoggedStash> latestLogged(const Location& gitDirectory) {
     const auto log = HostFiles::readRegularFile(stashLog(gitDirectory));
     if (!log || log->isEmpty()) return {};
     const QByteArrayView last = records(*log, '\n').back();
-    const auto halves = fields(last, '\t', 2), names = fields(halves[0], ' ', 3);
-    if (halves.size() < 2 || names.size() < 3) return {};
-    const StashEntry entry{.hash = QString::fromLatin1(names[1]), .message = trimmedText(halves[1])};
-    return entry.shortMessage().startsWith(asideMark) ? std::optional(entry) : std::nullopt;
+    const auto halves = fields(last, '\t', 2), words = fields(halves[0], ' ');
+    if (halves.size() < 2 || words.size() < 4) return {};
+    const StashEntry entry{.hash = QString::fromLatin1(words[1]), .message = trimmedText(halves[1])};
+    return LoggedStash{entry, words[words.size() - 2].toLongLong()};
+}
+
+}  // namespace
+
+std::optional<StashEntry> leftAside(const Location& gitDirectory) {
+    const auto latest = gitDirectory.isRemote() ? std::nullopt : latestLogged(gitDirectory);
+    return latest && latest->entry.shortMessage().startsWith(asideMark) ? std::optional(latest->entry) : std::nullopt;
 }
 
 // Without asking Git, which may be slow. What a host has nobody can say.
@@ -286,6 +299,23 @@ std::optional<QByteArray> beforeStash(const QString& path, const QByteArrayList&
     } catch (const Error&) {                       // a filter has failed
     }
     return {};
+}
+
+bool isStashedSince(qint64 time, const QString& path, const Location& repo) {
+    if (repo.isRemote()) return false;
+    const Location gitDirectory = Location::folder(gitFolder(repo.path()));
+    const auto list = files::info(stashLog(gitDirectory).path());
+    if (!list || list->mtime < time) return false;
+    constexpr qint64 longest = 60;                 // seconds that a stash may take; an older one has only come up again
+    const auto latest = latestLogged(gitDirectory);
+    if (!latest || latest->time < time / 1'000'000'000 - longest) return false;
+    try {
+        const QString& stash = latest->entry.hash;
+        const auto [before, stashed] = readBlobs({stash + "^1", path}, {stash, path}, repo, mostEditedBytes);
+        return before.ifRead() != stashed.ifRead();
+    } catch (const Error&) {                       // taken back meanwhile
+        return false;
+    }
 }
 
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo) {

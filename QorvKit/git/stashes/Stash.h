@@ -35,6 +35,10 @@ std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was
 std::optional<QByteArray> beforeStash(const QString& path, const QByteArrayList& versions, const std::optional<QByteArray>& now,
                                       const Location& repo);
 
+// Whether a stash has taken away changes of the file since that time, in nanoseconds since 1970, and is still there. Git is only
+// asked if there was one. Only on this machine can that be told.
+bool isStashedSince(qint64 time, const QString& path, const Location& repo);
+
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo);       // against the commit it was made on
 
 }  // namespace qorv::Git

@@ -89,7 +89,8 @@ bool overwrite(int file, const QByteArray& old, const QByteArray& now) {
 
 // Forcing the bytes to the disk can take 100 ms; the caller's next steps need not wait for it.
 void syncLater(int file) {
-    const int copy = fcntl(file, F_DUPFD_CLOEXEC, 3);
+    // Not for writing: the file would seem to be written until then (writers.h).
+    const int copy = open(("/proc/self/fd/" + QByteArray::number(file)).constData(), O_RDONLY | O_CLOEXEC);
     if (copy < 0) return;
     try {
         std::thread([copy] {
@@ -205,7 +206,12 @@ void createFile(const QString& path, const QByteArray& bytes, uint mode) {
 InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QString& expectedSha256, qint64 limit, Links links) {
     const auto failed = [&](int code) { return InPlaceResult{.state = InPlace::Failed, .problem = notSaved(path, code).text}; };
     const int noLinks = links == Links::Refuse ? O_NOFOLLOW : 0;
-    const Descriptor file(open(pathToBytes(path).constData(), O_RDWR | O_NONBLOCK | O_CLOEXEC | O_NOCTTY | noLinks));
+    Descriptor file;
+    for (int tries = 0; tries < 200; ++tries) {    // somebody may just be asking who writes it (writers.h)
+        file = Descriptor(open(pathToBytes(path).constData(), O_RDWR | O_NONBLOCK | O_CLOEXEC | O_NOCTTY | noLinks));
+        if (file || errno != EWOULDBLOCK) break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
     if (!file) return errno == ENOENT || errno == ENOTDIR ? InPlaceResult{.state = InPlace::Gone} : failed(errno);
     struct stat found;
     if (fstat(file.get(), &found) != 0) return failed(errno);

@@ -1,6 +1,7 @@
 #include "platform/files/writers.h"
 
 #include "platform/files/files-inside.h"
+#include "platform/files/files.h"
 
 #include <csignal>
 #include <linux/magic.h>
@@ -26,5 +27,7 @@ bool isBeingWritten(const QString& path) {
     fcntl(file.get(), F_SETLEASE, F_UNLCK);
     return false;
 }
+
+bool isReadWhole(const QString& path, const QString& before) { return !isBeingWritten(path) && stamp(path) == before; }
 
 }  // namespace qorv::files

@@ -10,4 +10,7 @@ namespace qorv::files {
 // belongs to another user.
 bool isBeingWritten(const QString& path);
 
+// Whether what was just read is a version of the file: nobody has written it meanwhile. `before`: its `stamp` before it was read.
+bool isReadWhole(const QString& path, const QString& before);
+
 }  // namespace qorv::files
