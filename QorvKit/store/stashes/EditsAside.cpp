@@ -32,8 +32,8 @@ static void offerToDrop(AppStore& store, Project& project, const StashEntry& ent
         const auto all = co_await background([repo = kept->url] { return quietly([&] { return Git::stashes(repo); }); });
         const auto there = std::ranges::find(all, entry.hash, &StashEntry::hash);
         if (there == all.end()) co_return;
-        const QString message = say("The conflicts are settled · your edits are still in the stash “%1” as well",
-                                    "冲突已解决 · 你的改动仍然也在贮藏“%1”里");
+        const QString message = say("The conflicts are settled · your edits are still in the stash “%1”",
+                                    "冲突已解决 · 你的改动仍然在贮藏“%1”里");
         const Action drop = [&store, kept, entry = *there] { Stashes::confirmDrop(store, *kept, entry); };
         store.showToast(fill(message, entry.shortMessage()), ToastAction{say("Drop Stash…", "删除贮藏…"), drop});
     });
