@@ -57,8 +57,8 @@ std::optional<Edit> combined(const std::vector<LineEdit>& edits, QStringView tex
 
 QStringView part(QStringView text, const Range& range) { return text.sliced(range.from, range.length()); }
 
-// Of all columns, with their blanks, where the rows are lined up, but perhaps for one; else none. Rows that merely are of one length
-// are not lined up. The line below the header only counts where nothing else does.
+// Of all columns, with their blanks, where the rows are lined up, but perhaps for one; else none. Rows that merely are of one
+// length are not lined up. The line below the header only counts where nothing else does.
 std::vector<int> alignedWidths(QStringView text, const MarkdownDocument& document, const MarkdownDocument::Table& table,
                                int except = -1) {
     std::vector<int> widths, words;

@@ -93,8 +93,8 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LinePosition> p
     const bool keepsText = !isLoading && isEdited(next.root, next.path);
     // The conflict is settled, and the file no longer differs.
     const bool isSettled = *request && request->showsConflict() && isFile(next);
-    // Everything typed was undone, so the file no longer differs from the last commit. Whoever is still in it may be about to type
-    // something else.
+    // Everything typed was undone, so the file no longer differs from the last commit. Its user may be about to type something
+    // else.
     const bool isAsBefore = keepsText && isFile(next) && !isFile(**request) && editsMatchBase() && !isBeingEdited();
     if (isAsBefore) return open(next, place, true);
     const bool comesIntoConflict = keepsText && next.showsConflict() && isFile(**request) && !editor->isDirty();

@@ -1,7 +1,7 @@
 // Reading from a host whose line may break. What was read meanwhile is no answer, even if nothing has failed: many questions take
 // a failure for an empty answer. So it is told where the answer would stand, and asked again as soon as the host answers.
 //
-//     const auto refs = co_await untilAnswered(repo, [=] { return Git::refs(repo); }, [this](const QString& problem) { … });
+//     const auto refs = co_await untilAnswered(repo, [=] { return Git::refs(repo); });
 //
 // On this computer all of this only reads.
 

@@ -146,7 +146,7 @@ bool AppStore::isWriting() const {
                                [](const auto& project) { return project->work->isChanging() && !project->work->awaitsUser(); });
 }
 
-// A window at rest does not wake for it: it is read after each key and click, and again for as long as it changes and can be seen.
+// A window at rest does not wake for it: it is read after each key and click, and again while it changes and can be seen.
 void AppStore::sampleMemory(double smallestStep) {
     memoryTimer.stop();
     const double now = memoryInMegabytes();

@@ -18,8 +18,8 @@ void leadThere(AppStore&, const QString& message, const Action& there);  // runs
 
 constexpr auto soon = std::chrono::milliseconds(300);                    // nobody has noticed by then that nothing has come
 
-// Gives the keyboard to a file that was chosen in a search by that errand's key. If it comes late, the next keys may still be meant
-// for the search: nothing is typed until there was none for a quarter of a second.
+// Gives the keyboard to a file that was chosen in a search by that errand's key. If it comes late, the next keys may still be
+// meant for the search: nothing is typed until there was none for a quarter of a second.
 void typeInOpened(AppStore&, const Errand&);
 
 }  // namespace qorv

@@ -174,8 +174,8 @@ void showListTab(AppStore& store, ProjectTab tab) {
     hides ? hideRegion(store, Region::list) : store.focusList();
 }
 
-// Through all lines of the sidebar, since selecting a project unfolds what it stands in. Only those that were set aside and folded
-// away are left out. The last is followed by the first.
+// Through all lines of the sidebar, since selecting a project unfolds what it stands in. Only those that were set aside and
+// folded away are left out. The last is followed by the first.
 void stepProject(AppStore& store, int step) {
     const auto sections = SidebarTree::splitSetAside(store, SidebarTree::allLines(store));
     QList<Project*> shown;

@@ -16,6 +16,7 @@
 #include "platform/tasks/timers.h"
 #include "platform/tasks/until.h"
 #include "platform/text/language.h"
+#include "remote/BrokenLine.h"
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 #include "store/TypedAhead.h"
@@ -54,6 +55,11 @@ Task<> waitFor(ViewerModel* viewer) {
 
 Task<int> countBranches(Location repo) {
     const auto refs = co_await background([=] { return Git::refs(repo); });
+    co_return int(refs.size());
+}
+
+Task<int> countBranchesOnAHost(Location repo) {
+    const auto refs = co_await untilAnswered(repo, [=] { return Git::refs(repo); });
     co_return int(refs.size());
 }
 

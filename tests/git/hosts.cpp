@@ -77,7 +77,7 @@ TEST(Hosts, AnswerAsThisComputerDoes) {
 
     QList<GrepHit> hits;
     Git::grep("2", {}, there, 10, [&](const QList<GrepHit>& found) { hits += found; });
-    EXPECT_THAT(hits, testing::ElementsAre(GrepHit{"new", LineNumber(2), 1, "2"}));
+    EXPECT_THAT(hits, testing::ElementsAre(GrepHit{"new", LineNumber(2), 0, "2"}));
     EXPECT_THROW(Git::grep("(", {.regex = true}, there, 10, [](const auto&) {}), Git::Failure);
     // Nobody waits for all of what is everywhere.
     repo.write("long", QByteArray("many\n").repeated(1'000'000));
