@@ -164,8 +164,8 @@ TEST_F(Graph, ShowsThreePagesAndSendsToTheLogForOlderCommits) {
 
     GraphPopup::toggle(*store);
     EXPECT_TRUE(waitFor([&] { return subjects() == QStringList("Number 777"); }));
-    graph->search("", {});
-    EXPECT_TRUE(waitFor([&] { return log().commits.peek().size() == 400; }));
+    graph->search("", {});                         // one more page is read in search of the selected commit
+    EXPECT_TRUE(waitFor([&] { return log().commits.peek().size() == 800; }));
 }
 
 TEST_F(Graph, FollowsTheChosenBranches) {
