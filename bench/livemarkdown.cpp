@@ -84,7 +84,7 @@ class Frames {
         pane->resize(1360, 840);
         pane->setAttribute(Qt::WA_DontShowOnScreen);
         pane->show();
-        pane->text->setPictures({.folder = pictures.path(), .root = pictures.path()});
+        pane->text->setPictures({.folder = pictures.location(), .root = pictures.location()});
         rest();
     }
     void open() {

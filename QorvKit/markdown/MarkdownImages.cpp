@@ -58,13 +58,12 @@ std::optional<MarkdownPicture> kept(const QString& key, const QByteArray& bytes)
 }
 
 // On a worker; web pictures are downloaded before.
-std::optional<MarkdownPicture> sought(const QString& key, const PictureAddress& address,
-                                      const std::optional<PictureSource::Revision>& revision) {
+std::optional<MarkdownPicture> sought(const QString& key, const PictureAddress& address, const PictureSource& source) {
     switch (address.kind) {
         case PictureAddress::Kind::data: return kept(key, dataOf(address.target).value_or(QByteArray()));
         case PictureAddress::Kind::revision: {
-            const SideBytes blob = readBlob(revision->commit, address.target, revision->repository, largestPicture);
-            return kept(key, withLargeFile(blob, revision->repository, largestPicture).ifRead().value_or(QByteArray()));
+            const SideBytes blob = readBlob(source.revision->commit, address.target, source.root, largestPicture);
+            return kept(key, withLargeFile(blob, source.root, largestPicture).ifRead().value_or(QByteArray()));
         }
         case PictureAddress::Kind::file: {
             const auto contents = files::read(address.target, largestPicture);
@@ -95,7 +94,7 @@ Task<> seekOnHost(QString key, Location file) {
     if (isNew) store().arrived.post(key);
 }
 
-Task<> seek(QString key, PictureAddress address, std::optional<PictureSource::Revision> revision) {
+Task<> seek(QString key, PictureAddress address, PictureSource source) {
     const std::optional<MarkdownPicture> before = store().pictures[key].picture;
     std::optional<MarkdownPicture> found;
     try {
@@ -108,7 +107,7 @@ Task<> seek(QString key, PictureAddress address, std::optional<PictureSource::Re
             found = co_await background([&] {
                 const bool isSame = before && address.kind == PictureAddress::Kind::file &&
                                     files::stamp(before->file) == before->stamp;
-                return isSame ? before : sought(key, address, revision);
+                return isSame ? before : sought(key, address, source);
             });
         }
     } catch (const Error&) {
@@ -137,14 +136,13 @@ Task<> decode(QString key, QString file, QSize pixels) {
     all.drawable.post();
 }
 
-QString keyOf(const PictureAddress& address, const std::optional<PictureSource::Revision>& revision) {
+QString keyOf(const PictureAddress& address, const PictureSource& source) {
     switch (address.kind) {
         case PictureAddress::Kind::data: return "data " + sha256(address.target.toUtf8());
         case PictureAddress::Kind::revision:
-            return "git " + revision->repository.projectKey() + ' ' + revision->commit + ':' + address.target;
-        case PictureAddress::Kind::onHost: return "host " + revision->repository.child(address.target).projectKey();
+            return "git " + source.root.projectKey() + ' ' + source.revision->commit + ':' + address.target;
         case PictureAddress::Kind::web: return "web " + address.target;
-        default: return "file " + address.target;
+        default: return "file " + source.file(address.target).projectKey();
     }
 }
 
@@ -171,7 +169,7 @@ MarkdownImages::~MarkdownImages() {
 std::optional<MarkdownPicture> MarkdownImages::find(const QString& written) {
     const PictureAddress address = pictureAddress(written, source);
     if (address.kind == PictureAddress::Kind::none || (address.kind == PictureAddress::Kind::web && !fetchesWeb)) return {};
-    const QString key = keyOf(address, source.revision);
+    const QString key = keyOf(address, source);
     asked[key] = address;
     return known(key, address);
 }
@@ -180,28 +178,26 @@ std::optional<MarkdownPicture> MarkdownImages::find(const QString& written) {
 std::optional<MarkdownPicture> MarkdownImages::known(const QString& key, const PictureAddress& address) const {
     Known& known = store().pictures[key];
     const double age = seconds() - known.checked;
-    if (address.kind == PictureAddress::Kind::onHost) {
-        const QString stamp = HostFiles::stamp(address.target, source.revision->repository);
+    if (address.kind == PictureAddress::Kind::file && source.root.isRemote()) {
+        const QString stamp = HostFiles::stamp(relativePath(address.target, source.root.path()), source.root);
         const bool isCurrent = known.checked > 0 && age < 60 && stamp == known.stamp;
         if (known.isSought || isCurrent) return known.picture;
         known.isSought = true;
         known.stamp = stamp;
-        spawn([=, file = source.revision->repository.child(address.target)] { return seekOnHost(key, file); });
+        spawn([=, file = source.file(address.target)] { return seekOnHost(key, file); });
         return known.picture;
     }
     const bool isOld = address.kind == PictureAddress::Kind::file ? age > 1 : !known.picture && age > 60;
     if (!known.isSought && (known.checked == 0 || isOld)) {
         known.isSought = true;
-        spawn([=, revision = source.revision] { return seek(key, address, revision); });
+        spawn([=, source = source] { return seek(key, address, source); });
     }
     return known.picture;
 }
 
 void MarkdownImages::lookAgain() {
-    for (auto each = asked.cbegin(); each != asked.cend(); ++each) {
-        const auto kind = each.value().kind;
-        if (kind == PictureAddress::Kind::file || kind == PictureAddress::Kind::onHost) known(each.key(), each.value());
-    }
+    for (auto each = asked.cbegin(); each != asked.cend(); ++each)
+        if (each.value().kind == PictureAddress::Kind::file) known(each.key(), each.value());
 }
 
 void MarkdownImages::hear(const QString& key) {

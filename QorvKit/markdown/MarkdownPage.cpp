@@ -132,20 +132,20 @@ std::optional<QString> MarkdownPage::picture(const QString& written) const {
         case PictureAddress::Kind::web:
             return webFiles.contains(address.target) ? fileAddress(webFiles[address.target]) : std::nullopt;
         case PictureAddress::Kind::revision: {
-            const auto& [commit, folder, repository] = *pictures.revision;
-            const auto blob =
-                withLargeFile(readBlob(commit, address.target, repository, largestPicture), repository, largestPicture).ifRead();
-            return blob ? dataAddress(*blob) : std::nullopt;
-        }
-        case PictureAddress::Kind::onHost: {       // not through a link, which may lead anywhere
-            const Location file = pictures.revision->repository.child(address.target);
-            const auto bytes = readWorkingFile(file, LinkContents::None, largestPicture).ifRead();
+            const SideBytes blob = readBlob(pictures.revision->commit, address.target, pictures.root, largestPicture);
+            const auto bytes = withLargeFile(blob, pictures.root, largestPicture).ifRead();
             return bytes ? dataAddress(*bytes) : std::nullopt;
         }
         case PictureAddress::Kind::file: {
+            if (pictures.root.isRemote()) {        // not through a link, which may lead anywhere
+                if (!isInside(address.target, standardPath(pictures.root.path()))) return {};
+                const Location file = pictures.file(address.target);
+                const auto bytes = readWorkingFile(file, LinkContents::None, largestPicture).ifRead();
+                return bytes ? dataAddress(*bytes) : std::nullopt;
+            }
             const QString file = realPath(address.target);
             const auto holds = [&](const QString& folder) { return !folder.isEmpty() && isInside(file, realPath(folder)); };
-            return holds(pictures.root) || holds(pictures.folder) ? fileAddress(file) : std::nullopt;
+            return holds(pictures.root.path()) || holds(pictures.folder.path()) ? fileAddress(file) : std::nullopt;
         }
         default: return {};
     }

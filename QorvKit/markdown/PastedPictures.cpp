@@ -3,6 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text/text.h"
+#include "remote/HostFiles.h"
 
 #include <algorithm>
 
@@ -10,11 +11,18 @@ namespace qorv {
 
 namespace {
 
-QString freePlace(const QString& folder, const QString& name) {
+// Under this name, or with a number if there is another one.
+QString put(const QByteArray& bytes, const QString& name, const Location& folder) {
+    using HostFiles::Expected, HostFiles::WriteOutcome;
     const QString ending = extension(name).isEmpty() ? QString() : '.' + extension(name);
-    QString place = join(folder, name);
-    for (int i = 2; files::info(place); i++) place = join(folder, stem(name) + '-' + QString::number(i) + ending);
-    return place;
+    for (int i = 1;; i++) {
+        const Location place = folder.child(i == 1 ? name : stem(name) + '-' + QString::number(i) + ending);
+        if (HostFiles::attributes(place)) continue;
+        WriteOutcome outcome = HostFiles::writeInPlace(bytes, place, Expected::absent());
+        if (outcome.isUnanswered) outcome = HostFiles::writeInPlace(bytes, place, Expected::absent());
+        if (outcome.kind == WriteOutcome::Kind::written) return place.path();
+        if (outcome.kind != WriteOutcome::Kind::changed) throw Error(outcome.message);
+    }
 }
 
 // All that would end or change an address; bytes that are no text too.
@@ -43,14 +51,18 @@ bool isPictureName(const QString& file) {
     return known.contains(lower(extension(file)));
 }
 
-ImageLinks markdownImageLinks(const QStringList& given, const std::optional<QByteArray>& png, const QString& folder,
-                              const std::optional<QString>& root, const QDateTime& date) {
-    const QString assets = join(folder, "assets");
+ImageLinks markdownImageLinks(const QStringList& given, const std::optional<QByteArray>& png, const Location& folder,
+                              const Location& root, const QDateTime& date) {
+    const Location assets = folder.child("assets");
     QStringList links, placed;
     QString problem;
+    const auto putNew = [&](const QByteArray& bytes, const QString& name) {
+        placed += put(bytes, name, assets);
+        return placed.last();
+    };
     const auto add = [&](auto place) {
         try {
-            links += linkTo(place(), standardPath(folder));
+            links += linkTo(place(), standardPath(folder.path()));
         } catch (const Error& error) {         // the others are still linked
             problem = error.text;
         }
@@ -59,23 +71,13 @@ ImageLinks markdownImageLinks(const QStringList& given, const std::optional<QByt
         const QString file = standardPath(path);
         if (!isPictureName(file) || !files::isFile(file)) continue;
         add([&] {
-            if (root && isInside(file, standardPath(*root))) return file;
-            files::makeFolders(assets);
-            const QString copy = freePlace(assets, lastName(file));
-            files::copyContents(file, copy);
-            placed += copy;
-            return copy;
+            if (!root.isRemote() && isInside(file, standardPath(root.path()))) return file;
+            const auto contents = files::read(file, HostFiles::mostBytes);
+            if (contents.state != files::ReadState::Read) throw Error(contents.problem);
+            return putNew(contents.bytes, lastName(file));
         });
     }
-    if (png) {
-        add([&] {
-            files::makeFolders(assets);
-            const QString place = freePlace(assets, date.toString("'image-'yyyyMMdd-HHmmss'.png'"));
-            files::createFile(place, *png);
-            placed += place;
-            return place;
-        });
-    }
+    if (png) add([&] { return putNew(*png, date.toString("'image-'yyyyMMdd-HHmmss'.png'")); });
     return {links.join("\n\n"), problem, placed};
 }
 

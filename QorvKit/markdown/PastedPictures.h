@@ -21,10 +21,10 @@ struct ImageLinks {
     QStringList placed = {};                       // the new files that it shows
 };
 
-// Puts pictures beside a document. Those inside `root` are linked where they are, others copied into the folder "assets", and so
-// is `png`, which has no name yet. What is no picture or cannot be copied is left out. Blocks: workers only.
-ImageLinks markdownImageLinks(const QStringList& files, const std::optional<QByteArray>& png, const QString& folder,
-                              const std::optional<QString>& root, const QDateTime& date);
+// Puts pictures of this computer beside a document. Those inside `root` are linked where they are, others copied into the folder
+// "assets", and so is `png`, which has no name yet. What is no picture or cannot be copied is left out. Blocks: workers only.
+ImageLinks markdownImageLinks(const QStringList& files, const std::optional<QByteArray>& png, const Location& folder,
+                              const Location& root, const QDateTime& date);
 
 // What was put beside a document on its writer's behalf. Main thread only.
 struct PlacedPicture {

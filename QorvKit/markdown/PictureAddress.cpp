@@ -22,6 +22,11 @@ std::optional<QString> repositoryPath(const QString& written, const QString& fol
 
 }  // namespace
 
+Location PictureSource::file(const QString& path) const {
+    const auto host = root.sshTarget();
+    return host ? host->location(path) : Location::folder(path);
+}
+
 PictureAddress pictureAddress(const QString& written, const PictureSource& source) {
     using Kind = PictureAddress::Kind;
     const QString address = trimBlanks(written).toString();
@@ -41,10 +46,9 @@ PictureAddress pictureAddress(const QString& written, const PictureSource& sourc
     }
     if (source.revision) {
         const auto inRepository = repositoryPath(path, source.revision->folder);
-        const Kind kind = source.revision->commit.isEmpty() ? Kind::onHost : Kind::revision;
-        return inRepository ? PictureAddress{kind, *inRepository} : PictureAddress();
+        return inRepository ? PictureAddress{Kind::revision, *inRepository} : PictureAddress();
     }
-    const QString start = path.startsWith('/') ? source.root : source.folder;
+    const QString start = (path.startsWith('/') ? source.root : source.folder).path();
     return start.isEmpty() ? PictureAddress() : PictureAddress{Kind::file, standardPath(join(start, path))};
 }
 

@@ -10,20 +10,20 @@ namespace qorv {
 
 // Where a document lies, and with it where its addresses begin.
 struct PictureSource {
-    QString folder = {};                           // of the document; empty: not on this computer
-    QString root = {};                             // of its repository, for "/logo.png"; empty likewise
+    Location folder = {};                          // of the document; empty: not known
+    Location root = {};                            // of its repository, for "/logo.png"; empty likewise
     struct Revision {
-        QString commit;                            // empty: its files as they are now, on a host
+        QString commit;
         QString folder;                            // of the document in the repository
-        Location repository;
         bool operator==(const Revision&) const = default;
     };
     std::optional<Revision> revision = {};         // the document comes from there, and so do its pictures
+    Location file(const QString& path) const;      // on the machine of the document
     bool operator==(const PictureSource&) const = default;
 };
 
 struct PictureAddress {
-    enum class Kind { none, data, file, revision, onHost, web } kind = Kind::none;
+    enum class Kind { none, data, file, revision, web } kind = Kind::none;
     QString target;                                // the address itself, a path, a path in the repository
     bool operator==(const PictureAddress&) const = default;
 };

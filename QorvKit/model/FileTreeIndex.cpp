@@ -2,7 +2,6 @@
 
 #include "model/RowIds.h"
 #include "model/nameorder.h"
-#include "platform/files/files.h"
 #include "platform/files/paths.h"
 
 namespace qorv {
@@ -76,21 +75,6 @@ void FileTreeIndex::addIgnoredFile(Folder& folder, const QString& path) {
 
 // ----------------------------------------------------------------------------------------------- Ignored folders on disk
 
-FileTreeIndex::FoldersOnDisk FileTreeIndex::read(const QStringList& folders, const std::optional<QString>& rootFolder) {
-    FoldersOnDisk found;
-    for (const QString& folder : folders) {
-        Names& names = found[folder];
-        if (!rootFolder) continue;
-        const QString place = join(*rootFolder, folder);
-        for (const files::Entry& entry : files::list(place).value_or(std::vector<files::Entry>())) {
-            if (entry.name == ".git") continue;
-            names[entry.name] = entry.kind == files::Kind::Folder ||
-                                (entry.kind == files::Kind::Link && files::isFolder(join(place, entry.name)));
-        }
-    }
-    return found;
-}
-
 QStringList FileTreeIndex::unread(const QSet<QString>& expanded) const {
     QStringList folders;
     for (const QString& path : expanded) {
@@ -111,7 +95,7 @@ void FileTreeIndex::add(const FoldersOnDisk& found) {
     }
 }
 
-void FileTreeIndex::addNames(const Names& names, Folder& folder) {
+void FileTreeIndex::addNames(const HostFiles::Names& names, Folder& folder) {
     // A file may have been added to Git between its two lists.
     QSet<QStringView> known;
     for (const Folder* child : folder.folders) known.insert(fileName(child->path));

@@ -4,12 +4,13 @@
 // Git does not look into folders that it ignores as a whole. They stay empty until somebody reads them from disk, on a worker,
 // since one may hold a hundred thousand files or lie on a disk that does not answer:
 //
-//     for (QStringList next; !(next = index->unread(expanded)).isEmpty();) index->add(FileTreeIndex::read(next, root));
+//     for (QStringList next; !(next = index->unread(expanded)).isEmpty();) index->add(HostFiles::list(next, repo));
 
 #pragma once
 
 #include "model/Fuzzy.h"
 #include "model/TreeRow.h"
+#include "remote/HostFiles.h"
 
 #include <QHash>
 #include <QMap>
@@ -45,10 +46,7 @@ class FileTreeIndex {
     // The visible rows, each folder's folders before its files.
     QList<TreeRow> rows(const QSet<QString>& expanded, const TreeChanges&);
 
-    using Names = QMap<QString, bool>;             // in one folder; whether each is a folder itself
-    using FoldersOnDisk = QMap<QString, Names>;
-    // An entry for each. What cannot be read is empty, and so is everything without a root folder, as on a host. Blocks.
-    static FoldersOnDisk read(const QStringList& folders, const std::optional<QString>& rootFolder);
+    using FoldersOnDisk = QMap<QString, HostFiles::Names>;
     QStringList unread(const QSet<QString>& expanded) const;             // the next ones; there may be more inside them
     void add(const FoldersOnDisk&);
     FoldersOnDisk onDisk;                          // all that was added
@@ -71,7 +69,7 @@ class FileTreeIndex {
     Folder& folderAt(QStringView path);
     Folder& addFolder(Folder& parent, const QString& path);
     void addIgnoredFile(Folder&, const QString& path);
-    void addNames(const Names&, Folder&);
+    void addNames(const HostFiles::Names&, Folder&);
     void sort(Folder&);
     void appendRows(Folder&, int depth, Listing&);
 

@@ -99,6 +99,7 @@ Task<> Following::reload() {
     if (!problem) watchAgain(hadFailed);
     project.errorMessage.set(problem);
     project.hasLoaded.set(true);
+    if (project.url.isRemote()) project.loadIcon(false);
     project.isRefreshing.set(false);
     startWatching();
 

@@ -15,8 +15,6 @@ namespace qorv::IconSearch {
 
 namespace {
 
-constexpr qint64 largestFile = 5 * 1024 * 1024;
-
 std::optional<Candidate> check(const QString& path, int tier, const QString& folder) {
     const QString file = join(folder, path);
     const auto info = files::info(file);           // never a link, which may lead out of the repository
@@ -80,8 +78,9 @@ QList<Candidate> candidates(const QString& folder) {
     return found;
 }
 
-std::optional<QImage> find(const QString& folder, int mostPixels) {
+std::optional<QImage> find(const QString& folder, int mostPixels, const std::function<void(const QString&)>& complete) {
     for (const Candidate& candidate : candidates(folder)) {
+        if (complete) complete(candidate.path);
         if (auto image = draw(candidate, folder, mostPixels)) return image;
     }
     return {};

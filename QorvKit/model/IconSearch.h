@@ -4,11 +4,18 @@
 #pragma once
 
 #include "platform/drawing/images.h"
+#include "platform/files/location.h"
+
+#include <functional>
 
 namespace qorv::IconSearch {
 
 // The most telling one that can be drawn. An SVG is drawn with its longer side `mostPixels` long, others are never enlarged.
-std::optional<QImage> find(const QString& folder, int mostPixels);
+// `complete` is called with the path of each file that is about to be drawn.
+std::optional<QImage> find(const QString& folder, int mostPixels, const std::function<void(const QString& path)>& complete = {});
+std::optional<QImage> findOnHost(const Location& repo, int mostPixels);
+
+inline constexpr qint64 largestFile = 5 * 1024 * 1024;
 
 struct Candidate {
     QString path;                                  // below the folder

@@ -42,12 +42,9 @@ QList<MarkdownChange> changesOf(const DiffDocument& document) {
 }  // namespace
 
 PictureSource pictureSource(const DiffRequest& request) {
-    PictureSource source;
-    if (!request.root.isRemote())
-        source = {.folder = parentPath(join(request.root.path(), request.path)), .root = request.root.path()};
-    const auto* commit = std::get_if<DiffRequest::Commit>(&request.source);
-    if (commit || request.root.isRemote())
-        source.revision = {commit ? commit->hash : QString(), parentPath(request.path), request.root};
+    const QString folder = parentPath(request.path);
+    PictureSource source{.folder = request.root.child(folder), .root = request.root};
+    if (const auto* commit = std::get_if<DiffRequest::Commit>(&request.source)) source.revision = {commit->hash, folder};
     return source;
 }
 

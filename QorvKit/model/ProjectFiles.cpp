@@ -7,7 +7,6 @@
 #include "model/Project.h"
 #include "model/RowIds.h"
 #include "platform/files/paths.h"
-#include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
 #include "remote/BrokenLine.h"
 
@@ -49,23 +48,25 @@ bool ProjectFiles::isOutdated() const { return showsIgnored || needsFileList(); 
 
 Task<> ProjectFiles::reloadOnce() {
     const bool isFirst = !index;
-    std::optional<QStringList> files = indexedFiles, ignored = QStringList();
+    std::optional<QStringList> files = indexedFiles;
     if (needsFileList()) {
         if (!isFirst) isStale = true;
         forceReload = false;
         stamp = project.status.peek().files;
         files = co_await listFiles();
     }
-    if (showsIgnored) {
-        ignored = co_await background([repo = project.url] {
-            return quietly([&] { return std::optional(Git::ignoredPaths(repo)); });
-        });
+    try {
+        QStringList ignored;
+        if (files && showsIgnored) ignored = co_await background([repo = project.url] { return Git::ignoredPaths(repo); });
+        if (files) {
+            co_await rebuild(*files, ignored);
+            problem.clear();
+        }
+    } catch (const Error& error) {
+        if (isFirst) problem = error.text;
+        files.reset();
     }
-    if (files && ignored) {
-        co_await rebuild(*files, *ignored);
-    } else {
-        stamp.reset();                             // keep what is there, and try again at the next occasion
-    }
+    if (!files) stamp.reset();                     // keep what is there, and try again at the next occasion
     isLoading.set(false);
     if (isFirst && index && selectedID.peek()) revealToken.set(revealToken.peek() + 1);
 }
@@ -73,14 +74,16 @@ Task<> ProjectFiles::reloadOnce() {
 Task<> ProjectFiles::rebuild(QStringList files, QStringList ignored) {
     const auto onDisk = index ? std::optional(index->onDisk) : std::nullopt;
     auto made = co_await background([=, known = indexedFiles, knownIgnored = indexedIgnored,
-                                     root = root(), expanded = expanded.peek()] {
-        const bool isSame = onDisk && files == known && ignored == knownIgnored &&
-                            FileTreeIndex::read(onDisk->keys(), root) == *onDisk;
-        if (isSame) return std::shared_ptr<FileTreeIndex>();
-        auto index = std::make_shared<FileTreeIndex>(files, ignored);
-        for (QStringList next; !(next = index->unread(expanded)).isEmpty();) index->add(FileTreeIndex::read(next, root));
-        index->rows(expanded, {});                 // sorts the open folders
-        return index;
+                                     repo = project.url, expanded = expanded.peek()] {
+        return whollyAnswered(repo, [&] {
+            const bool isSame = onDisk && files == known && ignored == knownIgnored &&
+                                HostFiles::list(onDisk->keys(), repo) == *onDisk;
+            if (isSame) return std::shared_ptr<FileTreeIndex>();
+            auto index = std::make_shared<FileTreeIndex>(files, ignored);
+            for (QStringList next; !(next = index->unread(expanded)).isEmpty();) index->add(HostFiles::list(next, repo));
+            index->rows(expanded, {});             // sorts the open folders
+            return index;
+        });
     });
     if (!made) co_return;
     std::swap(index, made);
@@ -92,16 +95,12 @@ Task<> ProjectFiles::rebuild(QStringList files, QStringList ignored) {
     readOpenFolders();
 }
 
-std::optional<QString> ProjectFiles::root() const {
-    return project.url.isRemote() ? std::nullopt : std::optional(project.url.path());
-}
-
 // Those that were opened since the index was made.
 void ProjectFiles::readOpenFolders() {
     if (!index || index->unread(expanded.peek()).isEmpty()) return;
     readingFolders.replace(project.weak_from_this(), [this, index = index]() -> Task<> {
         for (QStringList next; !(next = index->unread(expanded.peek())).isEmpty();) {
-            index->add(co_await background([next, root = root()] { return FileTreeIndex::read(next, root); }));
+            index->add(co_await untilAnswered(project.url, [next, repo = project.url] { return HostFiles::list(next, repo); }));
             version.set(version.peek() + 1);
         }
     });

@@ -52,7 +52,6 @@ class ProjectFiles {
     bool isOutdated() const;
     Task<> reloadOnce();
     Task<> rebuild(QStringList files, QStringList ignored);
-    std::optional<QString> root() const;
     Task<std::optional<QStringList>> listFiles();
     Task<std::shared_ptr<const Fuzzy::Candidates>> searchable(QStringList paths);
 

@@ -37,6 +37,16 @@ w=0; [ -w %1 ] && w=1; x=0; [ -x %1 ] && x=1; s=0
 [ $t = f ] && s=$(wc -c <%1 | tr -d ' ')
 printf '%s %s %s %s %s\n' $t $w $x "$s" "$($__qv_m %1 2>/dev/null)")sh";
 
+// Folder, folders in it. "d" or "f", a name and a zero byte for each item; a zero byte more at the end of each folder.
+const QString listScript = R"sh(cd -- %1 || exit 3
+for d in%2; do
+  for f in "$d"/* "$d"/.[!.]* "$d"/..?*; do
+    if [ -d "$f" ]; then t=d; elif [ -e "$f" ] || [ -L "$f" ]; then t=f; else continue; fi
+    printf '%s%s\0' $t "${f##*/}"
+  done
+  printf '\0'
+done)sh";
+
 // What was found out about the files of hosts, by the key of the repository and the path.
 struct Stamps {
     std::mutex lock;
@@ -139,6 +149,33 @@ std::optional<QByteArray> readRegularFile(const Location& location) {
     const auto target = location.sshTarget();
     if (!target) return readLocal(location.path(), files::Links::Refuse);
     return outputOf(fill("[ -f %1 ] && [ ! -L %1 ] || exit 3; cat -- %1", quoteShell(hostPath(location))), *target);
+}
+
+QMap<QString, Names> list(const QStringList& folders, const Location& repo) {
+    QMap<QString, Names> found;
+    const auto add = [&](const QString& folder, const QString& name, bool isFolder) {
+        if (name != ".git") found[folder][name] = isFolder;
+    };
+    for (const QString& folder : folders) found[folder];
+    const auto target = repo.sshTarget();
+    if (target && !folders.isEmpty()) {
+        const auto output = outputOf(fill(listScript, quoteShell(hostPath(repo)), arguments(folders)), *target);
+        auto folder = folders.begin();
+        for (const QByteArray& item : output.value_or(QByteArray()).split('\0')) {
+            if (folder == folders.end()) break;
+            if (item.isEmpty()) ++folder;
+            else add(*folder, pathFromBytes(item.sliced(1)), item[0] == 'd');
+        }
+        return found;
+    }
+    for (const QString& folder : folders) {
+        const QString place = join(repo.path(), folder);
+        for (const files::Entry& entry : files::list(place).value_or(std::vector<files::Entry>())) {
+            const bool isLink = entry.kind == files::Kind::Link;
+            add(folder, entry.name, isLink ? files::isFolder(join(place, entry.name)) : entry.kind == files::Kind::Folder);
+        }
+    }
+    return found;
 }
 
 QString surveyScript(const QStringList& paths, const Location& repo) {

@@ -66,6 +66,11 @@ struct Attributes {
 std::optional<QByteArray> read(const Location& location);                // through links
 std::optional<QByteArray> readRegularFile(const Location& location);     // no links
 
+// What stands in each of these folders, without Git's own; true: it is a folder itself, be it behind a link. What cannot be read
+// is empty. One exchange.
+using Names = QMap<QString, bool>;
+QMap<QString, Names> list(const QStringList& folders, const Location& repo);
+
 // Puts other contents into the same file, so that its owner, mode and hard links stay. Makes missing folders.
 WriteOutcome writeInPlace(const QByteArray& bytes, const Location& location, const Expected& expected);
 // Main thread. The write is on its way when this returns, whether or not anybody awaits it. Writes to one host keep their

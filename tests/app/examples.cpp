@@ -116,8 +116,8 @@ void switchWrapping(Settings& settings) {
     settings.viewer.wrapLines.set(!settings.viewer.wrapLines);        // with settings/ViewerSettings.h
 }
 
-void readFolders(std::shared_ptr<FileTreeIndex> index, const QSet<QString>& expanded, const std::optional<QString>& root) {
-    for (QStringList next; !(next = index->unread(expanded)).isEmpty();) index->add(FileTreeIndex::read(next, root));
+void readFolders(std::shared_ptr<FileTreeIndex> index, const QSet<QString>& expanded, const Location& repo) {
+    for (QStringList next; !(next = index->unread(expanded)).isEmpty();) index->add(HostFiles::list(next, repo));
 }
 
 Task<> writeAlone(std::shared_ptr<Project> project) {

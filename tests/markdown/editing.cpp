@@ -714,7 +714,7 @@ TEST_F(MarkdownEditing, LargeDiagramsArriveLater) {
 TEST_F(MarkdownEditing, PastedPicturesAndAddressesBecomeMarkdown) {
     const test::Folder folder;
     edit(u"See ‹this‸ word"_qs);
-    view->setPictures({.folder = folder.path(), .root = folder.path()});
+    view->setPictures({.folder = folder.location(), .root = folder.location()});
     const auto clipboard = [&](auto fill) {
         qorv::fakes().clipboard = std::make_shared<QMimeData>();
         fill(*qorv::fakes().clipboard);

@@ -36,7 +36,7 @@ TEST(MarkdownPage, CarriesThePicturesOfItsRepository) {
     QFile::link(elsewhere.path("private.png"), root + "/link.png");
     QFile::link("/dev/zero", root + "/endless.png");
 
-    const PictureSource place{.folder = root + "/docs", .root = root};
+    const PictureSource place{.folder = repository.location().child("docs"), .root = repository.location()};
     const auto shown = [&](const QString& address) { return source({.text = "![x](" + address + ')', .pictures = place}); };
     EXPECT_EQ(shown("a%20b.png"), "data:image/png;base64," + picture(Qt::blue).toBase64());
     EXPECT_EQ(shown("/logo"), inlined);                                        // by its bytes, not by its name
@@ -47,7 +47,7 @@ TEST(MarkdownPage, CarriesThePicturesOfItsRepository) {
     EXPECT_EQ(shown("file://" + elsewhere.path("private.png")), "file://" + elsewhere.path("private.png"));
 
     PictureSource then = place;
-    then.revision = {repository.head(), "docs", repository.location()};
+    then.revision = {repository.head(), "docs"};
     EXPECT_EQ(source({.text = "![x](a%20b.png)", .pictures = then}), inlined);
     EXPECT_EQ(source({.text = "![x](https://a.org/b)"}), "https://a.org/b");
     EXPECT_EQ(source({.text = "![x](https://a.org/b)", .webFiles = {{"https://a.org/b", root + "/logo"}}}), inlined);

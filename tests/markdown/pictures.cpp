@@ -25,14 +25,14 @@ QByteArray png(int width, int dotsPerInch = 72) {
 }
 
 TEST(MarkdownPictures, AddressesBeginWhereTheDocumentLies) {
-    const PictureSource here{.folder = "/r/docs", .root = "/r"};
+    const PictureSource here{.folder = Location::folder("/r/docs"), .root = Location::folder("/r")};
     PictureSource then = here;
-    then.revision = {"abc", "docs", Location::folder("/r")};
-    const PictureSource there{.revision = PictureSource::Revision{"", "docs", SSHTarget{.host = "far"}.location("/r")}};
+    then.revision = {"abc", "docs"};
     const struct { QString written; const PictureSource& source; PictureAddress means; } cases[] = {
         {"a.png?raw=1", here, {Kind::file, "/r/docs/a.png"}},
         {" ../my%20logo.png#x", here, {Kind::file, "/r/my logo.png"}},
         {"/logo.png", here, {Kind::file, "/r/logo.png"}},
+        {"../../a.png", here, {Kind::file, "/a.png"}},
         {"file:///x/a.png", here, {Kind::file, "/x/a.png"}},
         {"50%.png", here, {Kind::file, "/r/docs/50%.png"}},
         {"a.png", {}, {}},
@@ -44,7 +44,6 @@ TEST(MarkdownPictures, AddressesBeginWhereTheDocumentLies) {
         {"../a.png", then, {Kind::revision, "a.png"}},
         {"../../a.png", then, {}},
         {"/logo.png", then, {Kind::revision, "logo.png"}},
-        {"../my%20logo.png", there, {Kind::onHost, "my logo.png"}},
     };
     for (const auto& one : cases) EXPECT_EQ(pictureAddress(one.written, one.source), one.means) << one.written.toStdString();
     EXPECT_EQ(dataOf("data:image/png;base64,YW\nJj"), QByteArray("abc"));
@@ -79,7 +78,7 @@ TEST(MarkdownPictures, AreFoundWhereverTheyAre) {
     int arrivals = 0;
     MarkdownImages images;
     images.onArrival = [&] { arrivals++; };
-    images.source = {.folder = repository.path(), .root = repository.path()};
+    images.source = {.folder = repository.location(), .root = repository.location()};
     EXPECT_FALSE(images.find("old.png"));                                      // nobody waits for a file
     EXPECT_TRUE(comes(images, "old.png", 20));                                 // drawn for ratio 2
     EXPECT_TRUE(test::waitFor([&] { return arrivals == 1; }));
@@ -94,7 +93,7 @@ TEST(MarkdownPictures, AreFoundWhereverTheyAre) {
     EXPECT_TRUE(test::waitFor([&] { return images.lookAgain(), arrivals > 0; }));                // though nothing is styled anew
     EXPECT_EQ(images.find("old.png")->size.width(), 70);
 
-    images.source.revision = {"HEAD", "", Location::folder(repository.path())};
+    images.source.revision = {"HEAD", ""};
     EXPECT_TRUE(comes(images, "/old.png", 30));
     images.fetchesWeb = false;
     EXPECT_FALSE(images.find("https://localhost/a.png"));
@@ -104,13 +103,16 @@ TEST(MarkdownPictures, ComeFromHostsAsFromHere) {
     test::application();
     const test::Host host;
     const test::Folder place;
-    place.write("docs/a.png", png(20));
+    place.write("repo/docs/a.png", png(20));
+    place.write("outside.png", png(25));
     MarkdownImages images;
-    images.source.revision = {"", "docs", host.location(place.path())};
+    images.source = {.folder = host.location(place.path("repo/docs")), .root = host.location(place.path("repo"))};
     EXPECT_TRUE(comes(images, "a.png", 20));
+    EXPECT_TRUE(comes(images, "../../outside.png", 25));
+    EXPECT_TRUE(comes(images, "file://" + place.path("outside.png"), 25));
     FakesScope fakes;
     FakeClock clock;
-    place.write("docs/a.png", png(30));
+    place.write("repo/docs/a.png", png(30));
     clock.advance(61s);
     images.lookAgain();
     EXPECT_TRUE(comes(images, "a.png", 30));
@@ -123,7 +125,7 @@ TEST(MarkdownPictures, AreForgottenSomeTimeAfterTheLastText) {
     folder.write("a.png", png(20));
     const auto shown = [&] {
         auto text = std::make_unique<MarkdownImages>();
-        text->source = {.folder = folder.path(), .root = folder.path()};
+        text->source = {.folder = folder.location(), .root = folder.location()};
         return text;
     };
     auto text = shown();
@@ -147,14 +149,15 @@ TEST(MarkdownPictures, PastedOnesLieBesideTheDocument) {
     files::makeFolders(docs);
     for (const auto& file : {outside, inside, place.path() + "/notes.txt"}) files::writeAtomic(file, "x");
     const QDateTime date({2024, 3, 4}, {5, 6, 7});
+    const Location root = place.location().child("repo"), folder = root.child("docs");
     const auto links = [&](const QStringList& files, std::optional<QByteArray> data = {}) {
-        return markdownImageLinks(files, data, docs, place.path() + "/repo", date).text;
+        return markdownImageLinks(files, data, folder, root, date).text;
     };
 
     const auto link = links({outside, place.path() + "/notes.txt"});
     EXPECT_EQ(link, QString("![my \\[logo\\] (1)#?](assets/my%20[logo]%20%281%29%23%3F.PNG)"));
     const MarkdownDocument document(link);
-    EXPECT_EQ(pictureAddress(document.url(document.spans.at(0)).toString(), {.folder = docs}).target,
+    EXPECT_EQ(pictureAddress(document.url(document.spans.at(0)).toString(), {.folder = folder}).target,
               docs + "/assets/my [logo] (1)#?.PNG");
     EXPECT_EQ(links({outside, inside}),
               QString("![my \\[logo\\] (1)#?-2](assets/my%20[logo]%20%281%29%23%3F-2.PNG)\n\n![in](../in.svg)"));
@@ -164,9 +167,28 @@ TEST(MarkdownPictures, PastedOnesLieBesideTheDocument) {
 
     files::removeItem(docs + "/assets");
     files::writeAtomic(docs + "/assets", "in the way");
-    const auto some = markdownImageLinks({outside, inside}, {}, docs, place.path() + "/repo", date);
+    const auto some = markdownImageLinks({outside, inside}, {}, folder, root, date);
     EXPECT_EQ(some.text, "![in](../in.svg)");
     EXPECT_TRUE(some.problem.contains("assets")) << some.problem.toStdString();
+}
+
+// A folder of the same name may be on this computer, but it is another one.
+TEST(MarkdownPictures, PastedOnesTravelToTheHostOfTheDocument) {
+    const test::Host host;
+    const test::Folder place;
+    place.write("repo/logo.png", "here");
+    place.write("repo/docs/assets/logo.png", "another");
+    const Location root = host.location(place.path("repo"));
+    const auto links = markdownImageLinks({place.path("repo/logo.png")}, "pasted", root.child("docs"), root,
+                                          QDateTime({2024, 3, 4}, {5, 6, 7}));
+    EXPECT_EQ(links.text, "![logo-2](assets/logo-2.png)\n\n![image-20240304-050607](assets/image-20240304-050607.png)");
+    EXPECT_EQ(place.read("repo/docs/assets/logo-2.png"), "here");
+    EXPECT_EQ(place.read("repo/docs/assets/image-20240304-050607.png"), "pasted");
+    host.refuseLogins();
+    host.cutConnections();
+    const auto none = markdownImageLinks({}, "lost", root, root, QDateTime::currentDateTime());
+    EXPECT_EQ(none.text, "");
+    EXPECT_FALSE(none.problem.isEmpty());
 }
 
 }  // namespace

@@ -50,32 +50,30 @@ TEST(FileTree, CountsChangesBelowFolders) {
 }
 
 // As a project does it.
-QStringList shownWithIgnored(FileTreeIndex& index, const QSet<QString>& expanded, const std::optional<QString>& root) {
-    for (QStringList next; !(next = index.unread(expanded)).isEmpty();) index.add(FileTreeIndex::read(next, root));
+QStringList shownWithIgnored(FileTreeIndex& index, const QSet<QString>& expanded, const Location& repo) {
+    for (QStringList next; !(next = index.unread(expanded)).isEmpty();) index.add(HostFiles::list(next, repo));
     return shown(index.rows(expanded, {}));
 }
 
 TEST(FileTree, TakesIgnoredFoldersFromDisk) {
     const test::Folder root;
+    const Location repo = root.location();
     root.write("build/out/a.o", "");
     root.write("build/late.txt", "");
     root.write("build/.git/config", "");
     symlink("gone", root.path("build/broken").toUtf8());
     symlink("out", root.path("build/link").toUtf8());
     FileTreeIndex index({"main.c", "build/late.txt"}, {"build/", "logs/x.log"});
-    EXPECT_THAT(shownWithIgnored(index, {}, root.path()), ElementsAre("build/ #", "logs/", "main.c"));
+    EXPECT_THAT(shownWithIgnored(index, {}, repo), ElementsAre("build/ #", "logs/", "main.c"));
     EXPECT_THAT(index.onDisk, IsEmpty());
 
-    EXPECT_THAT(shownWithIgnored(index, {"build", "build/out", "logs"}, root.path()),
+    EXPECT_THAT(shownWithIgnored(index, {"build", "build/out", "logs"}, repo),
                 ElementsAre("build/ #", "  link/ #", "  out/ #", "    a.o #", "  broken #", "  late.txt",
                             "logs/", "  x.log #", "main.c"));
     EXPECT_THAT(index.ignoredFiles, testing::UnorderedElementsAre("logs/x.log", "build/broken", "build/out/a.o"));
-    EXPECT_EQ(FileTreeIndex::read(index.onDisk.keys(), root.path()), index.onDisk);
+    EXPECT_EQ(HostFiles::list(index.onDisk.keys(), repo), index.onDisk);
     root.remove("build/out/a.o");
-    EXPECT_NE(FileTreeIndex::read(index.onDisk.keys(), root.path()), index.onDisk);
-
-    FileTreeIndex remote({"main.c"}, {"build/"});
-    EXPECT_THAT(shownWithIgnored(remote, {"build"}, {}), ElementsAre("build/ #", "main.c"));
+    EXPECT_NE(HostFiles::list(index.onDisk.keys(), repo), index.onDisk);
 }
 
 TEST(FileTree, ShowsAnotherRepositoryAsAFolder) {

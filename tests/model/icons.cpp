@@ -5,7 +5,8 @@
 #include "model/Project.h"
 #include "platform/tasks/stop.h"
 #include "support/application.h"
-#include "support/folder.h"
+#include "support/repository.h"
+#include "support/sshd.h"
 
 #include <gmock/gmock.h>
 
@@ -227,6 +228,21 @@ TEST(IconReferences, SurviveHostileFiles) {
     IconPatterns patterns(folder.path());
     EXPECT_THAT(manifestIcons(folder.path(), patterns), ElementsAre("a.png"));
     EXPECT_THAT(webIcons(folder.path()), ElementsAre("a.png"));
+}
+
+// One that is large, one that only a manifest names, and one that has the name of its repository.
+TEST(Icons, AreFoundOnHostsToo) {
+    const test::Host host;
+    const test::Repository repo;
+    const Location there = host.location(repo.path());
+    EXPECT_FALSE(IconSearch::findOnHost(there, 96));
+    repo.commit("Logo", repo.location().name() + ".png", png(30));
+    EXPECT_EQ(IconSearch::findOnHost(there, 96)->size(), QSize(30, 30));
+    repo.commit("Large", "build/icon.png", png(50) + QByteArray(100'000, ' '));
+    EXPECT_EQ(IconSearch::findOnHost(there, 96)->size(), QSize(50, 50));
+    repo.commit("Manifest", "package.json", R"({"build": {"icon": "odd/place.png"}})");
+    repo.commit("Icon", "odd/place.png", png(40));
+    EXPECT_EQ(IconSearch::findOnHost(there, 96)->size(), QSize(40, 40));
 }
 
 TEST(Icons, StopWhenNobodyWaits) {

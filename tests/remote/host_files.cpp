@@ -119,6 +119,19 @@ TEST_P(EveryMachine, ReadsFilesButNoDevices) {
     }
 }
 
+TEST_P(EveryMachine, ListsFolders) {
+    const test::Folder folder;
+    const QString odd = pathFromBytes("-n \xFF'\n*");
+    for (const QString& name : {odd + "/..x", odd + "/.y/z", odd + "/a b", odd + "/.git/config", QString("*/a")})
+        folder.write(name, "");
+    ASSERT_EQ(symlink("gone", folder.path("*/broken").toUtf8()), 0);
+    ASSERT_EQ(symlink("..", folder.path("*/link").toUtf8()), 0);
+    const QMap<QString, HostFiles::Names> expected = {{odd, {{"..x", false}, {".y", true}, {"a b", false}}},
+                                                      {"*", {{"a", false}, {"broken", false}, {"link", true}}},
+                                                      {"missing", {}}};
+    EXPECT_EQ(HostFiles::list({"*", "missing", odd}, at(folder.path())), expected);
+}
+
 TEST_P(EveryMachine, TellsWhatAFileIs) {
     const test::Folder folder;
     folder.write("program", "12345");

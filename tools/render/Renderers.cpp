@@ -67,7 +67,8 @@ QByteArray formulaPage(const Rendering& rendering) {
 }
 
 MarkdownPage page(const Rendering& given) {
-    return {.text = given.text, .pictures = {.folder = given.folder, .root = given.folder}};
+    const Location folder = Location::folder(given.folder);
+    return {.text = given.text, .pictures = {.folder = folder, .root = folder}};
 }
 
 QByteArray printed(const Rendering& given) {

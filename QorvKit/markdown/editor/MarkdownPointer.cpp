@@ -222,7 +222,7 @@ bool MarkdownTextView::canPerform(StandardEdit command) const {
 
 bool MarkdownTextView::pasteOwn() {
     const QStringList files = pastedFiles();
-    if (!page.boxes.images.source.folder.isEmpty()) {
+    if (page.boxes.images.source.folder != Location()) {
         if (arePictures(files)) return insertPictures(files, {}, {}), true;
         if (const auto png = files.isEmpty() && !hasText() ? pastedImage() : std::nullopt)
             return insertPictures({}, png, {}), true;
@@ -272,12 +272,10 @@ bool MarkdownTextView::bringIn(const QString& pasted) {
 
 // Copying them may take a while; they come in where the selection is by then, or the place of the drop.
 void MarkdownTextView::insertPictures(const QStringList& files, const std::optional<QByteArray>& png, std::optional<int> at) {
-    const PictureSource& source = page.boxes.images.source;
-    const auto root = source.root.isEmpty() ? std::nullopt : std::optional(source.root);
     const QPointer<QWidget> view(this);
-    spawn(std::weak_ptr(editor), [=, this, session = editor.get(), folder = source.folder]() -> Task<> {
-        const auto links =
-            co_await background([=] { return markdownImageLinks(files, png, folder, root, QDateTime::currentDateTime()); });
+    spawn(std::weak_ptr(editor), [=, this, session = editor.get(), source = page.boxes.images.source]() -> Task<> {
+        const auto links = co_await background(
+            [=] { return markdownImageLinks(files, png, source.folder, source.root, QDateTime::currentDateTime()); });
         if (!view) co_return;
         if (!links.problem.isEmpty() && onProblem) onProblem(links.problem);
         if (links.text.isEmpty() || editor.get() != session || !editorSelection()) co_return;
@@ -290,7 +288,7 @@ void MarkdownTextView::insertPictures(const QStringList& files, const std::optio
 }
 
 void MarkdownTextView::dragEnterEvent(QDragEnterEvent* event) {
-    const bool takesPictures = !page.boxes.images.source.folder.isEmpty() && arePictures(droppedFiles(event->mimeData()));
+    const bool takesPictures = page.boxes.images.source.folder != Location() && arePictures(droppedFiles(event->mimeData()));
     if (editor && (takesPictures || event->mimeData()->hasText())) takeCopy(*event);
 }
 

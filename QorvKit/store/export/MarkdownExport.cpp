@@ -34,9 +34,8 @@ Task<> write(AppStore& store, MarkdownPage page, MarkdownExportFormat format, QS
     try {
         co_await background([page, format, file, loadsWebPictures = store.settings.viewer.markdownWebPictures.peek()] {
             const bool prints = format == MarkdownExportFormat::pdf;
-            const Location place = page.pictures.revision ? page.pictures.revision->repository : Location();
-            const QByteArray text =
-                whollyAnswered(place, [&] { return prints ? page.printable(loadsWebPictures) : page.html(); });
+            const QByteArray text = whollyAnswered(
+                page.pictures.root, [&] { return prints ? page.printable(loadsWebPictures) : page.html(); });
             prints ? printToPdf(text, file) : files::writeAtomic(file, text);
         });
     } catch (const Error& error) {
@@ -74,10 +73,11 @@ void ask(AppStore& store, MarkdownExportFormat format) {
     if (!isPossible(&store)) return;
     const MarkdownPage page = pageOf(*store.viewer);
     const QString ending = format == MarkdownExportFormat::html ? "html" : "pdf";
+    const Location& folder = page.pictures.folder;
     const SavePanel panel{
         .title = format == MarkdownExportFormat::html ? say("Export as HTML", "导出为 HTML") : say("Export as PDF", "导出为 PDF"),
         .button = say("Export", "导出"),
-        .name = join(page.pictures.folder, stem(page.name) + '.' + ending),
+        .name = join(folder.isRemote() ? QString() : folder.path(), stem(page.name) + '.' + ending),
         .types = {ending},
         .extension = ending,
     };
