@@ -146,7 +146,7 @@ static QByteArray runOnce(const QStringList& arguments, const Location& folder, 
         problem.text = fill(say("Git on %1 is too old for this: %2", "%1 上的 Git 太旧，做不到这一步：%2"), host->address(),
                             problem.text.section('\n', 0, 0));
     }
-    if (const auto full = fullDiskIn(problem.text, folder)) throw Failure{{.text = *full, .code = problem.code}};
+    if (const auto full = fullDiskIn(withoutServer(problem.text), folder)) throw Failure{{.text = *full, .code = problem.code}};
     throw problem;
 }
 

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "platform/tasks/error.h"
+#include "remote/WhoSaid.h"
 
 #include <QString>
 
@@ -78,8 +79,8 @@ inline constexpr std::pair<Said, const char*> phrases[] = {
 };
 
 inline bool says(const QString& message, Said what) {
-    return std::ranges::any_of(phrases, [&](const auto& phrase) {
-        return phrase.first == what && message.contains(QLatin1StringView(phrase.second));
+    return std::ranges::any_of(phrases, [&, said = withoutServer(message)](const auto& phrase) {
+        return phrase.first == what && said.contains(QLatin1StringView(phrase.second));
     });
 }
 

@@ -3,6 +3,7 @@
 #include "platform/processes/running.h"
 #include "platform/tasks/mainthread.h"
 #include "platform/tasks/stop.h"
+#include "platform/text/text.h"
 #include "remote/WhoSaid.h"
 
 #include <map>
@@ -72,7 +73,7 @@ void AskingCommand::started(pid_t id) {
 // `ssh` and `ssh-keygen` speak English alone.
 void AskingCommand::ended(const process::Output& output) {
     if (!hasAsked) return;
-    const QByteArray said = whoSaid(output.err).git;
+    const QString said = withoutServer(decode(whoSaid(output.err).git));
     wasRefused = output.exit != process::Exit() &&
                  (said.contains("incorrect passphrase") || said.contains("Permission denied ("));
     // Many servers don't tell a stranger that there is such a repository.

@@ -74,4 +74,9 @@ WhoSaid whoSaid(const QByteArray& errors) {
     return all;
 }
 
+QString withoutServer(const QString& said) {
+    static const QRegularExpression handedOn(R"re((?<![^\r\n])(?:remote:| ?! \[remote rejected\])[^\r\n]*)re");
+    return QString(said).remove(handedOn);
+}
+
 }  // namespace qorv

@@ -27,4 +27,7 @@ struct WhoSaid {
 };
 WhoSaid whoSaid(const QByteArray& errors);
 
+// A server and its hooks may say anything as well. What Git hands on from them is for people, and tells nothing of this side.
+QString withoutServer(const QString& said);
+
 }  // namespace qorv

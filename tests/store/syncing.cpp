@@ -577,11 +577,18 @@ TEST_F(Syncing, TellsWhichAddressOfARemoteHasNotTakenAPush) {
 TEST_F(Syncing, ShowsWhyAServerRefuses) {
     openPushed();
     commit("b");
-    shared.write("hooks/pre-receive", "#!/bin/sh\necho 'Not on a Friday'\nexit 1\n");
-    chmod(qPrintable(shared.path("hooks/pre-receive")), 0755);
-    push(false);
-    EXPECT_EQ(dialog(), "Push failed");
-    EXPECT_TRUE(store->dialog.peek()->output->contains("Not on a Friday"));
+    // Its hook may speak of anything, also of what would mean something else here.
+    for (const QString words : {"Not on a Friday", "Permission denied (publickey)", "CI: Connection refused",
+                                " ! [rejected] main -> main (non-fast-forward)", "Authentication failed",
+                                "No space left on device", "*** Please tell me who you are."}) {
+        shared.write("hooks/pre-receive", fill("#!/bin/sh\necho '%1'\nexit 1\n", words).toUtf8());
+        chmod(qPrintable(shared.path("hooks/pre-receive")), 0755);
+        push(false);
+        EXPECT_EQ(dialog(), "Push failed") << qPrintable(words);
+        EXPECT_EQ(message(), "");
+        EXPECT_TRUE(store->dialog.peek()->output->contains("remote: " + words)) << qPrintable(words);
+        store->answerDialog(true);
+    }
 
     repository.git({"remote", "remove", "origin"});
     refresh(*project);

@@ -65,8 +65,9 @@ std::optional<QString> advice(const Error& error) {
                    "“git fetch --unshallow” in a terminal brings the whole history.",
                    "两边没有共同的提交。如果克隆时只取了最近的提交，它可能只是这里没有：在终端里运行“git fetch --unshallow”可以取回全部历史。");
     }
+    const QString said = withoutServer(error.text);
     for (const auto& [words, text] : all())
-        if (std::ranges::any_of(words, [&](const QString& word) { return error.text.contains(word); })) return text;
+        if (std::ranges::any_of(words, [&](const QString& word) { return said.contains(word); })) return text;
     return {};
 }
 
