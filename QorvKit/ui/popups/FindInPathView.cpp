@@ -34,12 +34,12 @@ static QString summary(const FindInPathModel& finder) {
     if (finder.hits->isEmpty()) return {};
     const QString count = QString::number(finder.hits->size()) + (finder.isTruncated ? "+" : "");
     const int files = finder.fileCount.get();
-    const QString matches = fill(count == "1" ? say("1 match in 1 file", "%2 个文件中有 %1 处匹配")
-                : files == 1 ? say("%1 matches in 1 file", "%2 个文件中有 %1 处匹配")
-                             : say("%1 matches in %2 files", "%2 个文件中有 %1 处匹配"), count, files);
+    const QString lines = fill(count == "1" ? say("1 line in 1 file", "%2 个文件中有 %1 行匹配")
+              : files == 1 ? say("%1 lines in 1 file", "%2 个文件中有 %1 行匹配")
+                           : say("%1 lines in %2 files", "%2 个文件中有 %1 行匹配"), count, files);
     const QStringList& missing = *finder.unsearched;
-    if (missing.isEmpty()) return matches;
-    return matches + fill(say(" · %1 could not be searched", " · 无法搜索 %1"), missing.join(say(", ", "、")));
+    if (missing.isEmpty()) return lines;
+    return lines + fill(say(" · %1 could not be searched", " · 无法搜索 %1"), missing.join(say(", ", "、")));
 }
 
 View FindInPathView::body() {
