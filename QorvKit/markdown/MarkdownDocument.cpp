@@ -189,7 +189,8 @@ QString plainText(const MarkdownDocument& document, QStringView text, Range rang
     return plainTextWithPlaces(document, text, range).words;
 }
 
-PlainText plainTextWithPlaces(const MarkdownDocument& document, QStringView text, Range range) {
+// With all of its white space.
+static PlainText seenText(const MarkdownDocument& document, QStringView text, Range range) {
     std::vector<Range> hidden, code;
     for (size_t i = document.firstSpan(range.from); i < document.spans.size() && document.spans[i].start < range.to; i++) {
         const auto& span = document.spans[i];
@@ -206,10 +207,10 @@ PlainText plainTextWithPlaces(const MarkdownDocument& document, QStringView text
         hidden.push_back({document.lines[i].range.from, document.prefixEnd(i)});
     std::ranges::sort(hidden, {}, &Range::from);
 
-    PlainText plain;
+    PlainText seen;
     const auto add = [&](QStringView words, Range place) {
-        plain.words += words;
-        plain.places.resize(plain.words.size(), place);
+        seen.words += words;
+        seen.places.resize(seen.words.size(), place);
     };
     size_t next = 0, nextCode = 0;
     for (int at = range.from; at < range.to; at++) {
@@ -219,7 +220,7 @@ PlainText plainTextWithPlaces(const MarkdownDocument& document, QStringView text
         if (next < hidden.size() && hidden[next].contains(at)) {
             at = hidden[next].to - 1;
         } else if (markers::isWhite(text[at].unicode()) || text[at] == u'\r') {
-            if (!plain.words.isEmpty() && plain.words.back() != u' ') add(u" ", {at, at + 1});
+            add(u" ", {at, at + 1});
         } else if (const auto length = isCode ? 0 : referenceLength(text.first(range.to).sliced(at))) {
             const auto character = referredCharacter(text.sliced(at, length));
             add(character ? QString::fromUcs4(&*character, 1) : text.sliced(at, length).toString(), {at, at + int(length)});
@@ -228,11 +229,42 @@ PlainText plainTextWithPlaces(const MarkdownDocument& document, QStringView text
             add(text.sliced(at, 1), {at, at + 1});
         }
     }
-    if (plain.words.endsWith(u' ')) {
-        plain.words.chop(1);
-        plain.places.pop_back();
+    return seen;
+}
+
+PlainText plainTextWithPlaces(const MarkdownDocument& document, QStringView text, Range range) {
+    PlainText plain = seenText(document, text, range);
+    qsizetype size = 0;
+    for (qsizetype i = 0; i < plain.words.size(); i++) {
+        if (plain.words[i] == u' ' && (size == 0 || plain.words[size - 1] == u' ')) continue;
+        plain.words[size] = plain.words[i];
+        plain.places[size_t(size++)] = plain.places[size_t(i)];
     }
+    if (size > 0 && plain.words[size - 1] == u' ') size--;
+    plain.words.truncate(size);
+    plain.places.resize(size_t(size));
     return plain;
+}
+
+// As hosts have it, which count each blank.
+static QString wordsOfHeading(const MarkdownDocument& document, QStringView text, const MarkdownDocument::Heading& heading) {
+    const PlainText seen = seenText(document, text, heading.text);
+    QString words;
+    const auto isPicture = [](const auto& span) { return span.style == Style::image; };
+    const auto end = document.spans.begin() + document.firstSpan(heading.text.to);
+    auto picture = std::find_if(document.spans.begin() + document.firstSpan(heading.text.from), end, isPicture);
+    const auto isInPicture = [&](int at) {
+        while (picture != end && picture->end <= at) picture = std::find_if(picture + 1, end, isPicture);
+        return picture != end && picture->start <= at;
+    };
+    for (qsizetype i = 0; i < seen.words.size(); i++)
+        if (!isInPicture(seen.places[size_t(i)].from)) words += seen.words[i];
+    return words;
+}
+
+QString headingTitle(const MarkdownDocument& document, QStringView text, const MarkdownDocument::Heading& heading) {
+    const QString words = wordsOfHeading(document, text, heading).simplified();
+    return words.isEmpty() ? plainText(document, text, heading.text) : words;
 }
 
 QString markdownSlug(QStringView words) {
@@ -244,12 +276,32 @@ QString markdownSlug(QStringView words) {
     return text(slug);
 }
 
-QStringList headingAnchors(const MarkdownDocument& document, QStringView text) {
-    QStringList anchors;
+// A tag such as "<h2 align=center>" that begins a block or stands in one.
+static bool isUnnamedHeading(const MarkdownDocument& document, QStringView text, const MarkdownDocument::Span& span) {
+    const QStringView start = text.sliced(span.start, std::min(span.end - span.start, 3));
+    if (span.style != Style::html || start.size() < 3 || !start.startsWith(u"<h", Qt::CaseInsensitive)) return false;
+    if (start[2] < u'1' || start[2] > u'6' || document.lines[document.lineIndex(span.start)].kind != Kind::html) return false;
+    const auto tag = htmlTag(document, text, span);
+    return tag && tag->name.size() == 2 && !tag->attributes.contains("id");
+}
+
+QMap<int, QString> headingAnchors(const MarkdownDocument& document, QStringView text) {
+    QMap<int, QString> anchors;
+    for (const auto& heading : document.headings)
+        anchors[document.lines[heading.line].range.from] = markdownSlug(wordsOfHeading(document, text, heading));
+    const MarkdownDocument::Span* open = nullptr;
+    for (const auto& span : document.spans) {
+        if (isUnnamedHeading(document, text, span)) open = &span;
+        const QStringView tag = text.sliced(span.start);
+        if (!open || !tag.startsWith(u"</h", Qt::CaseInsensitive) || !tag[3].isDigit()) continue;
+        const QString slug = markdownSlug(plainText(document, text, {open->end, span.start}));
+        if (!slug.isEmpty()) anchors[open->start] = slug;
+        open = nullptr;
+    }
+
     QHash<QString, int> used;                          // how many numbers were tried behind each
-    for (const auto& heading : document.headings) {
-        const QString slug = markdownSlug(plainText(document, text, heading.text));
-        QString anchor = slug;
+    for (QString& anchor : anchors) {
+        const QString slug = anchor;
         if (const auto last = used.constFind(slug); last != used.constEnd()) {
             int number = *last;
             do anchor = slug + '-' + QString::number(++number);
@@ -257,7 +309,6 @@ QStringList headingAnchors(const MarkdownDocument& document, QStringView text) {
             used[slug] = number;
         }
         used[anchor] = 0;
-        anchors += anchor;
     }
     return anchors;
 }

@@ -10,6 +10,7 @@
 #include "diff/TextPosition.h"
 
 #include <QHash>
+#include <QMap>
 #include <QString>
 #include <QStringList>
 
@@ -156,7 +157,10 @@ PlainText plainTextWithPlaces(const MarkdownDocument&, QStringView text, Range);
 QString plainText(const MarkdownDocument&, QStringView text, Range);
 
 QString markdownSlug(QStringView);                     // "Über uns!" is "über-uns"
-QStringList headingAnchors(const MarkdownDocument&, QStringView text);         // one for each heading, no two the same
+// What links call each heading, no two the same: by the place where its line begins, or its tag in the author's own HTML.
+QMap<int, QString> headingAnchors(const MarkdownDocument&, QStringView text);
+// A picture beside the words, such as a badge, is no part of it.
+QString headingTitle(const MarkdownDocument&, QStringView text, const MarkdownDocument::Heading&);
 
 struct HtmlTag {
     QString name;                                      // in lower case; "!--" of a comment

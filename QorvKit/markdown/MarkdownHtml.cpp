@@ -179,7 +179,7 @@ class Writer {
     int writeHeading(int line) {
         const auto found = std::ranges::lower_bound(document.headings, line, {}, &Document::Heading::line);
         const auto& heading = *found;
-        put(u"<h", QString::number(heading.level), u" id=\"", escapedHtml(anchors[found - document.headings.begin()]), u"\"",
+        put(u"<h", QString::number(heading.level), u" id=\"", escapedHtml(anchors[document.lines[heading.line].range.from]), u"\"",
             direction(), u">");
         writeWords(heading.text);
         put(u"</h", QString::number(heading.level), u">\n");
@@ -222,8 +222,15 @@ class Writer {
         for (;
              line < int(document.lines.size()) && document.lines[line].kind == Kind::html && document.lines[line].index == block;
              line++) {
-            const int from = document.prefixEnd(line);
-            html += text.sliced(from, document.lines[line].range.to - from);
+            int from = document.prefixEnd(line);
+            const int to = document.lines[line].range.to;
+            for (auto heading = anchors.lowerBound(from); heading != anchors.end() && heading.key() < to; ++heading) {
+                const int tagName = heading.key() + 3;                 // "<h2"
+                html += text.sliced(from, tagName - from);
+                html += " id=\"" + *heading + '"';
+                from = tagName;
+            }
+            html += text.sliced(from, to - from);
             html += u'\n';
         }
         out += pageHtml(html, parts.picture);
@@ -513,7 +520,7 @@ class Writer {
     qsizetype addresses = 0;                       // and titles, as long as all that were written
     const Document& document;
     const MarkdownParts& parts;
-    const QStringList anchors;
+    const QMap<int, QString> anchors;
     const QSet<QString> names{anchors.begin(), anchors.end()};
     const bool hasLeftward = hasLeftwardText(text);
     QString out;

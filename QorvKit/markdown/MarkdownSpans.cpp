@@ -117,6 +117,7 @@ int MarkdownSpans::readUnit(int at) {
                 };
                 if (scheme(u"https")) return readAddress(at - 5, 8, true);
                 if (scheme(u"http")) return readAddress(at - 4, 7, true);
+                if (scheme(u"ftp")) return readAddress(at - 3, 6, true);
             }
             return at + 1;
         case '.':

@@ -22,11 +22,15 @@ QString decoded(QStringView address) {
     return text.value_or(address.toString());
 }
 
-// The line of a tag with that name: <a name="usage">.
+// The line of a heading, or of a tag with that name: <a name="usage">.
 std::optional<int> lineOfAnchor(const DiffDocument& document, const QString& anchor) {
     if (anchor.isEmpty() || !document.isText()) return {};
     const QString text = document.right->lines.join(u'\n');
     const MarkdownDocument parsed(text);
+    // Links made by hosting sites keep invisible characters, such as the one behind "⚙️".
+    const auto anchors = headingAnchors(parsed, text);
+    const auto heading = std::ranges::find(anchors, markdownSlug(anchor));
+    if (heading != anchors.end() && !heading->isEmpty()) return parsed.lineIndex(heading.key());
     for (const auto& span : parsed.spans) {
         const auto tag = span.style == MarkdownDocument::Span::Style::html ? htmlTag(parsed, text, span) : std::nullopt;
         if (tag && (lower(tag->attributes.value("id")) == anchor || lower(tag->attributes.value("name")) == anchor))
@@ -52,12 +56,13 @@ Outline outlineOf(const ViewerModel& viewer) {
     if (!viewer.markdown->mode.peek() || !*viewer.document || !viewer.document->isText()) return result;
     const QString text = viewer.document->right->lines.join(u'\n');
     const MarkdownDocument parsed(text);
-    const QStringList anchors = headingAnchors(parsed, text);
+    const auto anchors = headingAnchors(parsed, text);
     const int line = lineBeingRead(viewer);
     for (size_t i = 0; i < parsed.headings.size(); ++i) {
         const auto& heading = parsed.headings[i];
         if (heading.line <= line) result.current = int(i);
-        result.headings.append({heading.line, heading.level, plainText(parsed, text, heading.text), anchors[qsizetype(i)]});
+        result.headings.append({heading.line, heading.level, headingTitle(parsed, text, heading),
+                                anchors[parsed.lines[heading.line].range.from]});
     }
     return result;
 }
@@ -75,11 +80,6 @@ void openMarkdownLink(ViewerModel& viewer, const QString& written) {
     if (address.startsWith(u'#')) {
         QString anchor = lower(decoded(QStringView(address).sliced(1)));
         if (anchor.startsWith(u"user-content-")) anchor = anchor.sliced(13);
-        // Links made by hosting sites keep invisible characters, such as the one behind "⚙️".
-        const QString slug = markdownSlug(anchor);
-        for (const OutlineEntry& heading : outlineOf(viewer).headings) {
-            if (heading.anchor == slug) return goToHeading(viewer, heading);
-        }
         if (const auto line = lineOfAnchor(**viewer.document, anchor)) viewer.showLine(*line, nearTop);
         return;
     }

@@ -122,6 +122,13 @@ TEST(MarkdownHtml, WritesWhatCommonMarkDoesNotTell) {
         {"# A\n# A\n# a!", "<h1 id=\"a\">A</h1>\n<h1 id=\"a-1\">A</h1>\n<h1 id=\"a-2\">a!</h1>\n"},
         {"# 🎉\n[b](c) [d](#) [e](#!)",
          "<h1 id=\"\">🎉</h1>\n<p><a href=\"c\">b</a> <a href=\"#\">d</a> <a href=\"#!\">e</a></p>\n"},
+        {"# A · [![b](c)](d) ![e](f)\n[g](#a---)",
+         "<h1 id=\"a---\">A · <a href=\"d\"><img src=\"c\" alt=\"b\"></a> <img src=\"f\" alt=\"e\"></h1>\n"
+         "<p><a href=\"#a---\">g</a></p>\n"},
+        {"<h2 align=center>\n  The <b>End</b>\n</h2>\n<H1 id=x>a</H1><hr>\n\n# The end\n[a](#The-End)",
+         "<h2 id=\"the-end\" align=center>\n  The <b>End</b>\n</h2>\n<H1 id=x>a</H1><hr>\n<h1 id=\"the-end-1\">The end</h1>\n"
+         "<p><a href=\"#the-end\">a</a></p>\n"},
+        {"see ftp://a.org/x, sftp://b.org", "<p>see <a href=\"ftp://a.org/x\">ftp://a.org/x</a>, sftp://b.org</p>\n"},
         // The marks of quotes are no part of what goes over two lines.
         {"> `x\n> y` <b\n> c> ![p\n> q](r)",
          "<blockquote>\n<p><code>x y</code> <b\nc> <img src=\"r\" alt=\"p q\"></p>\n</blockquote>\n"},

@@ -140,10 +140,10 @@ TEST_F(MarkdownFiles, LinksLeadToHeadingsAndFilesOfTheRepository) {
     openMarkdownLink(*viewer, "#user-content-Intro-1");
     EXPECT_EQ(canvas->editorSelection()->head.row, 4);
 
-    repo.write("docs/guide.md", "[a](#%EF%B8%8F-a)\n\n## ⚙️ A\n\n<a name=\"Old\"></a>\nold");
+    repo.write("docs/guide.md", "[a](#%EF%B8%8F-a)\n\n## ⚙️ A\n\n<a name=\"Old\"></a>\nold\n\n<h2>New one</h2>\n");
     viewer->close();
     show(guide());
-    for (const auto& [link, line] : {std::pair("#%EF%B8%8F-a", 2), {"#old", 4}, {"#none", 4}}) {
+    for (const auto& [link, line] : {std::pair("#%EF%B8%8F-a", 2), {"#old", 4}, {"#none", 4}, {"#new-one", 7}}) {
         openMarkdownLink(*viewer, link);
         EXPECT_EQ(canvas->editorSelection()->head.row, line) << link;
     }
