@@ -14,6 +14,8 @@
 
 #include <map>
 
+#include <unistd.h>
+
 namespace qorv {
 namespace {
 
@@ -39,10 +41,16 @@ struct Searched {
             TextFormat& format = formats[name] = test::randomFormat(random);
             QStringList lines;
             for (int count = test::upTo(9, random); count >= 0; count--)
-                lines.append(randomWords(test::upTo(5, random) == 0 ? 300 : 8, random));
+                lines.append(randomWords(test::upTo(200, random) == 0 ? 50'000 : test::upTo(5, random) == 0 ? 300 : 8, random));
             repo.write(name, test::randomFile(lines, format, random));
             texts[name] = EditableText::decodeLines(repo.read(name));
         }
+        // Git looks neither behind a link nor into another repository.
+        EXPECT_EQ(symlink("0", repo.path("link").toUtf8()), 0);
+        repo.git({"init", "--quiet", "inner"});
+        repo.write("inner/0", repo.read("0"));
+        repo.git({"-C", "inner", "add", "0"});
+        repo.git({"-C", "inner", "commit", "--quiet", "--message=inner"});
         if (test::upTo(1, random)) repo.commit("all");
     }
 
