@@ -179,8 +179,8 @@ class Writer {
     int writeHeading(int line) {
         const auto found = std::ranges::lower_bound(document.headings, line, {}, &Document::Heading::line);
         const auto& heading = *found;
-        put(u"<h", QString::number(heading.level), u" id=\"", escapedHtml(anchors[document.lines[heading.line].range.from]), u"\"",
-            direction(), u">");
+        const QString anchor = escapedHtml(anchors[document.lines[heading.line].range.from]);
+        put(u"<h", QString::number(heading.level), u" id=\"", anchor, u"\"", direction(), u">");
         writeWords(heading.text);
         put(u"</h", QString::number(heading.level), u">\n");
         int end = line + 1;

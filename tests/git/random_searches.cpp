@@ -40,8 +40,10 @@ struct Searched {
             const QString name = QString::number(i);
             TextFormat& format = formats[name] = test::randomFormat(random);
             QStringList lines;
-            for (int count = test::upTo(9, random); count >= 0; count--)
-                lines.append(randomWords(test::upTo(200, random) == 0 ? 50'000 : test::upTo(5, random) == 0 ? 300 : 8, random));
+            for (int count = test::upTo(9, random); count >= 0; count--) {
+                const int most = test::upTo(5, random) ? 8 : test::upTo(40, random) ? 300 : 50'000;
+                lines.append(randomWords(most, random));
+            }
             repo.write(name, test::randomFile(lines, format, random));
             texts[name] = EditableText::decodeLines(repo.read(name));
         }
