@@ -69,10 +69,10 @@ void CommitLog::search(const QString& text) {
 }
 
 void CommitLog::more() {
-    wantsMore = isLoading.peek();
-    if (!hasMore.peek() || wantsMore) return;
-    // The further down, the faster one scrolls on, and fewer, longer pages cost less. A page of 500 commits fits into a frame.
     const int shown = int(commits.peek().size());
+    if (isLoading.peek()) endSeen = shown;
+    if (!hasMore.peek() || isLoading.peek()) return;
+    // The further down, the faster one scrolls on, and fewer, longer pages cost less. A page of 500 commits fits into a frame.
     read(reader, {qMin(shown + std::clamp(shown / 4, page, qMax(page, 500)), most)});
 }
 
@@ -113,7 +113,7 @@ void CommitLog::read(std::shared_ptr<LogReader> from, Wish next) {
         if (fromTop) keepSelection();
         if (fromTop && onRead) onRead();
         const auto then = std::exchange(wish, {}).then;
-        if (std::exchange(wantsMore, false)) more();
+        if (std::exchange(endSeen, {}) >= commits.peek().size()) more();
         if (then) then();
     });
 }
@@ -184,7 +184,7 @@ void CommitLog::showRows(const LogRows& rows, bool isCut) {
 void CommitLog::clear() {
     typing.stop();
     stopReading();
-    wantsMore = false;
+    endSeen.reset();
     if (!commits.peek().isEmpty()) replace({}, {});
     names.clear();
     hasMore.set(false);

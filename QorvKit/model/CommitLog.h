@@ -105,7 +105,7 @@ class CommitLog {
     std::optional<Commit> onTop;
     CommitPlaces places;
     QMap<QString, QString> names;
-    bool wantsMore = false;                        // the end came into sight while it was loading
+    std::optional<qsizetype> endSeen;              // of so many rows, while more were being read
     bool wasCut = false;                           // the reading before this one
     TaskSlot reading;
     Timer typing;

@@ -44,6 +44,10 @@ struct LogTest : testing::Test {
 TEST_F(LogTest, LoadsPageAfterPage) {
     commitMany(repo, 450);
     log.refresh();
+    log.more();                                    // the end of nothing: the first page is enough
+    ASSERT_TRUE(logLoaded(*project));
+    EXPECT_EQ(count(), 200);
+    log.refresh();
     log.more();                                    // remembered: the end came into sight while it was loading
     ASSERT_TRUE(logLoaded(*project));
     EXPECT_EQ(count(), 400);
