@@ -1,9 +1,11 @@
-// The current row of a `List`: it stays in sight when another one becomes the current one, and when rows come or go around it,
-// until the user scrolls away from it.
+// The current row of a `List`: it comes into sight when another row becomes the current one, and stays there when rows come or go
+// around it, until its user scrolls away from it or opens and closes folders elsewhere.
 
 #pragma once
 
 #include "view/state.h"
+
+#include <QSet>
 
 #include <functional>
 #include <optional>
@@ -11,12 +13,13 @@
 namespace qorv::view {
 
 struct CurrentRow {
-    std::function<std::optional<int>()> place;     // none: it is not among the rows, or not yet
+    std::function<Id()> id;                        // also while it is not among the rows, or not yet
+    std::function<std::optional<int>()> place = {};            // for lists that know it; else it is looked for
+    Id of = {};                                    // whose rows they are, or what was searched: another list begins anew
+    QSet<QString> folded = {};                     // the closed rows, or the open ones
     bool newestFirst = false;                      // on its first row one sees what is new, and no longer that row
 };
 
 void keepInSight(const Scroller&, CurrentRow);     // for the list that has this scroller
-void follow(const Scroller&);                      // another row is the current one now
-void stay(const Scroller&);                        // for whoever unfolds a row: what comes next is looked at there
 
 }  // namespace qorv::view

@@ -18,8 +18,7 @@ struct ScrollPosition {
     std::optional<Wish> wish;
 
     CurrentRow current;                            // of a list
-    bool follows = true;                           // keeps it in sight: its user has not scrolled away from it
-    bool isOther = true;                           // another row than before: not even a part of it may be cut off
+    bool follows = true;                           // keeps it in sight: its user has not left it
     bool isMoved = false;                          // by its user, since the last layout
 
     double limit() const { return std::max(0.0, content.peek() - visible.peek()); }
@@ -44,12 +43,6 @@ void Scroller::revealId(const Id& id, double where) { share()->want({id, where})
 const std::shared_ptr<ScrollPosition>& Scroller::share() const { return position.share(); }
 
 void keepInSight(const Scroller& scroller, CurrentRow current) { scroller.share()->current = std::move(current); }
-void follow(const Scroller& scroller) {
-    auto& at = *scroller.share();
-    at.follows = at.isOther = true;
-    if (at.element) at.element->changed();
-}
-void stay(const Scroller& scroller) { scroller.share()->follows = false; }
 
 namespace {
 
@@ -236,7 +229,9 @@ class ListNode : public Scrolling {
         std::vector<Seen> seen;                    // the rows in sight, and the one above them
         int firstSeen = 0;
         bool isNew = false;                        // the list was built anew since
-        bool hasCurrent = false;                   // the current row is among the rows
+        Id current, of;                            // see CurrentRow
+        QSet<QString> folded;
+        bool hasCurrent = false;                   // it is among the rows
     };
 
     std::unique_ptr<Memory> remember(Element&) const override { return std::make_unique<Rows>(); }
@@ -246,14 +241,26 @@ class ListNode : public Scrolling {
         e.remembered<Rows>().isNew = true;
     }
     void place(Element& e, Proposal offer, QSizeF size) const override {
+        if (size.height() <= 0) return Scrolling::place(e, offer, size);         // nothing can be in sight
         auto& kept = e.remembered<Rows>();
         auto& at = *position;
         const bool isNew = std::exchange(kept.isNew, false), isMoved = std::exchange(at.isMoved, false);
         const bool isResized = at.visible.peek() != size.height();
-        if (isNew) keepInPlace(kept);
-        if (at.follows && !isMoved && !at.wish && (isNew || isResized || at.isOther)) follow(kept, size.height());
+        if (std::exchange(kept.of, at.current.of) != at.current.of) beginAnew(kept);
+        else if (isNew) keepInPlace(kept);
+
+        const Id current = at.current.id ? at.current.id() : Id();
+        const bool isOther = std::exchange(kept.current, current) != current;
+        const bool isFolded = std::exchange(kept.folded, at.current.folded) != at.current.folded && kept.hasCurrent;
+        // One that isn't there is not looked for among all rows at each step of a wheel.
+        const auto row = isNew || isOther || kept.hasCurrent ? placeOf(current) : std::nullopt;
+        const bool comes = !std::exchange(kept.hasCurrent, row.has_value()) || isOther;
+        if (isOther || isMoved || isFolded) at.follows = isOther;                // else its user looks elsewhere
+        if (row && at.follows && !at.wish && (comes || isNew || isResized))
+            follow(kept, *row, size.height(), comes ? 1 : mostlyInSight);
         Scrolling::place(e, offer, size);
-        if (isNew || (isMoved && kept.hasCurrent)) noteCurrent(kept);
+        if (row && (comes || isNew || isMoved)) at.follows = partInSight(*row, size.height()) >= mostlyInSight;
+        if (options.count == 0) at.follows = true;
     }
     void rebuild(Element& e) const override { e.changed(); }
     QSizeF size(Element&, Proposal offer) const override {
@@ -300,15 +307,21 @@ class ListNode : public Scrolling {
         return {};
     }
 
-    std::optional<int> currentRow(Rows& kept) const {
-        const auto row = position->current.place ? position->current.place() : std::nullopt;
-        kept.hasCurrent = row.has_value();
-        return row;
+    void beginAnew(Rows& kept) const {
+        kept.current = {};
+        kept.hasCurrent = false;
+        kept.seen.clear();
+        position->offset.set(0);
     }
-    // How much of a row is in sight.
+    std::optional<int> placeOf(const Id& current) const {
+        if (current.isEmpty()) return {};
+        const auto row = position->current.place ? position->current.place() : rowWith(current);
+        return row && *row < options.count ? row : std::nullopt;
+    }
+    // How much of a row is in sight, of what can be.
     double partInSight(int row, double height) const {
-        const double begin = insets.top + top(row) - position->offset.peek(), end = begin + top(row + 1) - top(row);
-        return std::max(0.0, std::min(end, height) - std::max(begin, 0.0)) / (end - begin);
+        const double begin = insets.top + top(row) - position->offset.peek(), length = top(row + 1) - top(row);
+        return (std::min(begin + length, height) - std::max(begin, 0.0)) / std::min(length, height);
     }
     // Its user stood on the first row, and all that was in sight still follows it.
     bool hasOnlyNews(const Rows& kept, int current) const {
@@ -317,18 +330,12 @@ class ListNode : public Scrolling {
         return std::ranges::all_of(kept.seen, [&](const auto& seen) { return row < options.count && idOf(row++) == seen.id; });
     }
     // Brings the current row into sight: the next one as keys move on, one from farther away with what stands around it.
-    void follow(Rows& kept, double height) const {
-        const auto row = currentRow(kept);
-        if (row && position->current.newestFirst && hasOnlyNews(kept, *row)) return;
-        if (!row || partInSight(*row, height) >= (std::exchange(position->isOther, false) ? 1 : mostlyInSight)) return;
-        const double begin = insets.top + top(*row) - position->offset.peek(), length = top(*row + 1) - top(*row);
+    void follow(const Rows& kept, int row, double height, double leastInSight) const {
+        if (position->current.newestFirst && hasOnlyNews(kept, row)) return;
+        if (partInSight(row, height) >= leastInSight) return;
+        const double begin = insets.top + top(row) - position->offset.peek(), length = top(row + 1) - top(row);
         const bool isNear = begin > -3 * length && begin < height + 2 * length;
-        position->wish = {*row, isNear ? Scroller::Least : Scroller::Middle};
-    }
-    // Nobody has scrolled away from a row that isn't there.
-    void noteCurrent(Rows& kept) const {
-        const auto row = currentRow(kept);
-        position->follows = !row || partInSight(*row, position->visible.peek()) >= mostlyInSight;
+        position->wish = {row, isNear ? Scroller::Least : Scroller::Middle};
     }
     static constexpr double mostlyInSight = 0.5;
 

@@ -193,6 +193,36 @@ TEST_F(ChangedFilesTest, KeepTheFilterForWhoeverWritesInIt) {
     EXPECT_FALSE(hasFilter());
 }
 
+// Also when its user has scrolled away from that of the repository before, and both have the same name.
+TEST_F(ChangedFilesTest, ShowWhatIsSelectedInEachRepository) {
+    struct Panel : Component {
+        Observed<std::shared_ptr<Project>>* project;
+        View body() { return ChangesList{.project = *project}; }
+    };
+    QList<FileChange> changes;
+    for (int i = 10; i < 90; i++) changes.append({.path = QString("file%1").arg(i)});
+    const auto other = std::make_shared<Project>(Location::folder("/no/other"));
+    store->projects.set({project, other});
+    for (const auto& each : {project, other}) {
+        each->following.show({.branch = "main", .changes = changes});
+        each->hasLoaded.set(true);
+        each->selectedChangeID.set("f:file70");
+    }
+    Observed<std::shared_ptr<Project>> shown = project;
+    Probe probe(Panel{.project = &shown}.provide(store.get()), {300, 500});
+    EXPECT_TRUE(probe.has("file70"));
+    probe.wheel({150, 100}, 1000);
+    EXPECT_FALSE(probe.has("file70"));
+    shown.set(other);
+    probe.settle();
+    EXPECT_TRUE(probe.has("file70"));
+
+    probe.wheel({150, 100}, -1000);
+    other->filterFiles("file8");                   // what is found stands at the top
+    probe.settle();
+    EXPECT_TRUE(probe.has("file80"));
+}
+
 // Their rows take a moment. Until then nothing is done to a file that the list still hides.
 TEST_F(ChangedFilesTest, FollowTheFilterTogetherWithWhatIsDoneToThem) {
     QList<FileChange> changes{{.path = "wanted"}};

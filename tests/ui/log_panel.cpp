@@ -101,6 +101,26 @@ TEST_F(Log, HasTheKeyboardBeforeItsCommits) {
     EXPECT_EQ(project->log.selectedCommit()->subject, "Add two files");
 }
 
+// Somebody looks for a commit to see what stands around it.
+TEST_F(Log, KeepsTheCommitInSightOnceItsSearchIsCleared) {
+    QByteArray history;
+    for (int i = 1; i <= 1000; i++) {
+        const QByteArray subject = "Step " + QByteArray::number(i);
+        history += "commit refs/heads/main\ncommitter A <a@b> " + QByteArray::number(1'800'000'000 + i) + " +0000\ndata " +
+                   QByteArray::number(subject.size()) + "\n" + subject + "\n";
+    }
+    repo.git({"fast-import", "--quiet", "--force"}, history);
+    show(panel(), {420, 700});
+    ASSERT_TRUE(waitFor([&] { return has("Step 1000"); }));
+    project->log.search("Step 950");
+    ASSERT_TRUE(waitFor([&] { return has("Step 950") && !has("Step 1000"); }));
+    project->log.search({});
+    ASSERT_TRUE(waitFor([&] { return has("Step 951"); }));
+    EXPECT_TRUE(has("Step 950") && !has("Step 1000"));
+    waitFor([&] { return !project->log.isLoading.peek(); });
+    EXPECT_EQ(project->log.commits.peek().size(), 200) << "no more than needed";
+}
+
 TEST_F(Log, NarrowsDownByTextAuthorAndBranch) {
     Probe probe(panel(), {420, 700});
     const QStringList all{"Mend :bug: the log", "Add two files", "Begin"};

@@ -8,6 +8,7 @@
 #include "store/terminals/TerminalManager.h"
 #include "terminal/TerminalSession.h"
 #include "ui/sidebar/ProjectListLayout.h"
+#include "ui/sidebar/ProjectList.h"
 #include "ui/sidebar/Sidebar.h"
 
 #include <gmock/gmock.h>
@@ -136,6 +137,41 @@ TEST_F(SidebarTest, ScrollsWhileSomethingIsDragged) {
     probe.release(foot);
     EXPECT_THAT(*store->setAsideProjects, ElementsAre("/project-1"));
     EXPECT_EQ(names().last(), "project-1");
+}
+
+TEST_F(SidebarTest, KeepsTheSelectedProjectInSightUntilItsUserLeavesIt) {
+    struct Panel : Component {
+        Observed<QString>* query;
+        View body() { return ProjectList{.query = *query}; }
+    };
+    for (int i = 10; i < 50; i++) add("/project-" + QString::number(i));
+    for (int i = 10; i < 50; i++) add("/project-30/part-" + QString::number(i));
+    store->collapsedProjects.set({"/project-30"});
+    store->selectedProjectID.set(store->projects->at(22)->id);
+    Observed<QString> query;
+    Probe probe(Panel{.query = &query}.provide(store.get()), {240, 400});
+    const auto shows = [&](const QString& text, const QString& name) {
+        query.set(text);
+        probe.settle();
+        return probe.has(name);
+    };
+    EXPECT_TRUE(shows("", "project-32"));
+    EXPECT_TRUE(shows("part", "part-10"));
+    EXPECT_TRUE(shows("", "project-32"));
+    probe.resize({240, 200});
+    EXPECT_TRUE(shows("", "project-32"));
+    probe.resize({240, 400});
+
+    store->selectedProjectID.set(store->projects->at(20)->id);
+    EXPECT_TRUE(shows("", "project-30"));
+    store->selectedProjectID.set(store->projects->at(22)->id);
+    EXPECT_TRUE(shows("", "project-32"));
+    store->collapsedProjects.set({});              // whoever opens a project looks at what stands below it
+    EXPECT_TRUE(shows("", "project-30"));
+    store->selectedProjectID.set(store->projects->at(1)->id);
+    EXPECT_TRUE(shows("", "project-11"));
+    probe.wheel({100, 100}, -1000);
+    EXPECT_FALSE(shows("", "project-11"));
 }
 
 TEST_F(SidebarTest, FindsProjectsByKeyboard) {

@@ -118,33 +118,35 @@ TEST_F(Scrolling, KeepsRowsInPlaceWhenOthersComeAboveThem) {
     EXPECT_EQ(change([](auto& rows) { rows = {"a", "b"}; }), 0);
 }
 
-TEST_F(Scrolling, KeepsTheCurrentRowInSightUntilItsUserScrollsAway) {
+TEST_F(Scrolling, KeepsTheCurrentRowInSightUntilItsUserLeavesIt) {
     struct Window : Component {
-        Observed<QStringList>* names;
-        QString* current;
+        Observed<QStringList, Always>* names;
+        Observed<QString>* current;
         Scroller* scroller;
-        bool* newestFirst;
+        CurrentRow* how;
         View body() {
             const QStringList now = *names;
-            const auto place = [this, now] {
-                const auto row = now.indexOf(*current);
-                return row < 0 ? std::nullopt : std::optional(int(row));
-            };
-            keepInSight(*scroller, {.place = place, .newestFirst = *newestFirst});
+            const auto id = [current = current] { return current->get().isEmpty() ? Id() : Id(current->get()); };
+            keepInSight(*scroller, {.id = id, .of = how->of, .folded = how->folded, .newestFirst = how->newestFirst});
             return List({.count = int(now.size()), .height = 20, .id = [now](int i) { return Id(now[i]); },
-                         .row = [now](int i) { return Text(now[i]); }, .scroller = *scroller});
+                         .row = [this, now](int i) { return Text(now[i]).selected(now[i] == *current); }, .scroller = *scroller});
         }
     };
     QStringList all;
     for (int i = 0; i < 50; i++) all.append(QString::number(i));
     const QStringList found{"3", "30", "31", "32"};
-    bool newestFirst = false;
-    QString current = "30";
-    Observed<QStringList> names;
+    CurrentRow how;
+    Observed<QString> current = QString("30");
+    Observed<QStringList, Always> names;
     Scroller scroller;
-    Probe probe(Window{.names = &names, .current = &current, .scroller = &scroller, .newestFirst = &newestFirst}, {200, 100});
+    Probe probe(Window{.names = &names, .current = &current, .scroller = &scroller, .how = &how}, {200, 100});
     const auto shows = [&](const QStringList& rows) {
         names.set(rows);
+        probe.settle();
+        return scroller.offset();
+    };
+    const auto select = [&](const QString& row) {
+        current.set(row);
         probe.settle();
         return scroller.offset();
     };
@@ -163,24 +165,26 @@ TEST_F(Scrolling, KeepsTheCurrentRowInSightUntilItsUserScrollsAway) {
     scroll(middle + 20);
     EXPECT_EQ(shows(QStringList("new") + all), middle + 40);
     scroll(0);
-    current = "20";                                // another one, by its owner
-    follow(scroller);
-    probe.settle();
-    EXPECT_EQ(scroller.offset(), 21 * 20 - 40);
-    current = "24";                                // by keys: no farther than needed
-    follow(scroller);
-    probe.settle();
-    EXPECT_EQ(scroller.offset(), 26 * 20 - 100);
+    EXPECT_EQ(select("20"), 21 * 20 - 40);         // another one, by its owner
+    EXPECT_EQ(select("24"), 26 * 20 - 100);        // by keys: no farther than needed
+    scroll(0);
+    select("");
+    EXPECT_EQ(select("24"), 25 * 20 - 40);
 
     scroll(0);
-    current = "new";
-    follow(scroller);
+    how.of = "others";                             // with a row of the same name
+    EXPECT_EQ(shows(all), 25 * 20 - 60);
+    scroll(22 * 20);
+    how.folded = {"23"};                           // whoever opens a folder looks at what is in it
+    EXPECT_EQ(shows(all.first(24) + QStringList{"a", "b", "c", "d", "e", "f"} + all.mid(24)), 22 * 20);
+
+    scroll(0);
+    select("new");
     const QStringList news{"a", "b", "c", "d", "e", "f", "g"};
     EXPECT_EQ(shows(news + QStringList("new") + all), 7 * 20 - 40);
     scroll(0);
-    current = "a";
-    newestFirst = true;
-    follow(scroller);
+    select("a");
+    how.newestFirst = true;
     shows(news);
     EXPECT_EQ(shows(all + news), 0);
 }

@@ -34,11 +34,7 @@ View ChangeRowView::body() {
 View ChangeRowView::chevron() const {
     View arrow = Symbol("chevron.right", pt(8.5), Bold).color(chrome().textTertiary).rotated(row.isExpanded ? 90 : 0);
     QString name = row.isExpanded ? say("Collapse", "折叠") : say("Expand", "展开");
-    const auto toggle = [this] {
-        if (list && list->onUnfold) list->onUnfold();
-        onToggle();
-    };
-    return PlainButton{.label = arrow.frame({len(12), len(16)}), .name = name, .action = toggle}.expanded(row.isExpanded);
+    return PlainButton{.label = arrow.frame({len(12), len(16)}), .name = name, .action = onToggle}.expanded(row.isExpanded);
 }
 
 View ChangeRowView::tick() const {

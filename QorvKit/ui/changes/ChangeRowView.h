@@ -4,7 +4,6 @@
 
 #include "git/status/Inclusion.h"
 #include "model/ChangeTree.h"
-#include "ui/controls/PlainButton.h"
 #include "view/view.h"
 
 namespace qorv {
@@ -16,7 +15,6 @@ struct ChangeRowView : Component {
     bool staging = false;                          // the tick shows what is staged
     Action onToggleInclusion = {};
     Action onToggle = {};                          // of a folder or section: opens or closes it
-    view::Provided<KeyOwner, false> list = {};
 
     View body();
 

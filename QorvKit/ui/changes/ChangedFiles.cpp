@@ -48,6 +48,8 @@ FolderRows ChangedFiles::folders() const { return {project, *list, selection}; }
 View ChangedFiles::rows(const QList<ChangeRow>& rows) {
     return KeyboardList<ChangeRow>{
         .rows = rows,
+        .of = project->id.toString() + list->listed().of.filter,
+        .folded = list->listed().of.closed,
         .selection = *project.*selection,
         .multiSelection = multiSelection,
         .focusToken = store->listFocusToken,

@@ -38,6 +38,15 @@ bool hasChanges(const ChangeRow& row) {
     return !repository || repository->count > 0;
 }
 
+// Ids of rows: of repositories, and of what is closed in them.
+QSet<QString> folded(const GroupAsked& listed) {
+    QSet<QString> rows = listed.folded;
+    for (const auto& member : listed.members) {
+        for (const QString& id : member.of.closed) rows.insert(GroupChangeTree::prefix(member.listed.id) + id);
+    }
+    return rows;
+}
+
 }  // namespace
 
 View GroupFiles::body() {
@@ -51,6 +60,8 @@ View GroupFiles::body() {
 View GroupFiles::rows() {
     return KeyboardList<ChangeRow>{
         .rows = list->listed().rows,
+        .of = list->folder + '\n' + list->listed().of.filter,
+        .folded = folded(list->listed().of),
         .selection = Binding<std::optional<QString>>(
             [this] { return store->groupSelection.get(); },
             [this](const std::optional<QString>& row) { Groups::selectRow(row, *store); }),

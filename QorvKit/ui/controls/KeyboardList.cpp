@@ -38,8 +38,11 @@ struct KeyboardRing : Component {
 
 View KeyboardRows::body() {
     contents->clear();
-    keyOwner.onUnfold = [this] { stay(scroller); };
-    keepInSight(scroller, {.place = [this] { return current(); }, .newestFirst = newestFirst});
+    keepInSight(scroller, {.id = [this] { return selection.get() ? Id(*selection.get()) : Id(); },
+                           .place = [this] { return current(); },
+                           .of = of,
+                           .folded = folded,
+                           .newestFirst = newestFirst});
     KeyCatcher keys{
         .focus = focus,
         .focusToken = focusToken,
@@ -228,7 +231,6 @@ void KeyboardRows::selectAllRows() {
 // Whoever changed it: the keys, a click, or the owner.
 void KeyboardRows::selectionChanged() {
     auto selected = selection.get();
-    follow(scroller);
     if (!multiSelection || (selected && multiSelection.get().contains(*selected))) return;
     multiSelection.set(selected ? QSet<QString>{*selected} : QSet<QString>());
     anchor = selected;

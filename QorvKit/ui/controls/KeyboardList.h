@@ -51,6 +51,8 @@ struct KeyboardRows : Component {
     int count = 0;
     std::function<QString(int)> id;
     std::function<std::optional<int>(const QString& id)> place = {};     // for long lists that know it; else it is looked for
+    view::Id of = {};
+    QSet<QString> folded = {};
     Binding<std::optional<QString>> selection;
     Binding<QSet<QString>> multiSelection;
     FocusToken focusToken;
@@ -117,6 +119,8 @@ struct KeyboardRows : Component {
 template <class Row>
 struct KeyboardList : Component {
     QList<Row> rows;
+    view::Id of = {};                              // whose rows they are, or what was searched: see view/currentrow.h
+    QSet<QString> folded = {};
     Binding<std::optional<QString>> selection;
     Binding<QSet<QString>> multiSelection = {};    // unbound: one row at a time
     FocusToken focusToken = {};
@@ -150,6 +154,8 @@ View KeyboardList<Row>::body() {
     KeyboardRows list{
         .count = int(rows.size()),
         .id = [this](int row) { return rowID(rows.at(row)); },
+        .of = of,
+        .folded = folded,
         .selection = selection,
         .multiSelection = multiSelection,
         .focusToken = focusToken,

@@ -3,12 +3,15 @@
 #include "platform/text/language.h"
 #include "themes/ChromeColors.h"
 #include "view/access.h"
+#include "view/currentrow.h"
 
 namespace qorv {
 
 using namespace view;
 
 View PickList::body() {
+    const auto place = [this] { return selected.get() < 0 ? std::nullopt : std::optional(selected.get()); };
+    keepInSight(scroller, {.id = [place] { return place() ? Id(*place()) : Id(); }, .place = place, .of = of});
     double height = 2 * margin;
     if (!heightOf) height += count * len(rowHeight);
     else for (int row = 0; row < count; row++) height += heightOf(row);
@@ -20,9 +23,7 @@ View PickList::body() {
                  .scroller = scroller,
                  .bars = Bars::Always,
                  .heightOf = heightOf})
-        .list(say("Results", "结果")).atMost({.height = std::min(height, most)})
-        .onAppear([this] { reveal(Scroller::Middle); })
-        .onChange(std::pair(selected.get(), generation), [this] { reveal(Scroller::Least); });
+        .list(say("Results", "结果")).atMost({.height = std::min(height, most)});
 }
 
 View PickList::row(int index) {
@@ -33,10 +34,6 @@ View PickList::row(int index) {
         .background(Fill(isSelected ? shown : QColor(Qt::transparent), 7).padding(6, 0))
         .onClick([this, index](Click click) { onClick(index, click); }).selected(isSelected);
     return isSelected ? servingField(whole) : whole;
-}
-
-void PickList::reveal(double where) {
-    if (const int row = selected.get(); row >= 0 && row < count) scroller.reveal(row, where);
 }
 
 }  // namespace qorv

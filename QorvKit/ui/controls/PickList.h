@@ -12,7 +12,7 @@ struct PickList : Component {
     double rowHeight = 30;                         // at interface size 13
     std::function<view::Id(int)> id = {};
     Binding<int> selected;                         // -1: none
-    int generation = 0;                            // grows with other rows, not with more of them: the selected one is shown anew
+    view::Id of = {};                              // what was searched: with other rows, not with more of them, the list begins anew
     std::function<View(int row, bool selected)> content;
     std::function<void(int row, const view::Click&)> onClick;
     double margin = 6;                             // above the first row and below the last
@@ -25,7 +25,6 @@ struct PickList : Component {
 
    private:
     View row(int index);
-    void reveal(double where);
 };
 
 }  // namespace qorv

@@ -8,9 +8,7 @@
 namespace qorv {
 
 // Provided by what takes the keys for all that stands in it, as a list does.
-struct KeyOwner {
-    Action onUnfold = {};                          // a button in a row shows or hides what stands below it
-};
+struct KeyOwner {};
 
 struct PlainButton : Component {
     View label;

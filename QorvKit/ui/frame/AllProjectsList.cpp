@@ -108,6 +108,7 @@ View AllProjectsList::body() {
         .count = int(shown->size()),
         .id = [shown](int index) { return Id(shown->at(index).id); },
         .selected = Binding<int>([now = place == shown->end() ? -1 : int(place - shown->begin())] { return now; }, {}),
+        .of = *query,
         .content = [this, shown](int index, bool) { return row(shown->at(index)); },
         .onClick = [this, shown](int index, Click) { if (!shown->at(index).isHeading()) open(shown->at(index)); },
         .most = unbounded,

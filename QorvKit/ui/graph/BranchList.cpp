@@ -24,6 +24,7 @@ View BranchList::body() {
     };
     KeyboardList<BranchRow> list{
         .rows = graph.rows,
+        .of = graph.list->filter,
         .selection = Binding<std::optional<QString>>([&graph] { return graph.selectedBranchID.get(); }, select),
         .multiSelection = {[&graph] { return graph.selectedBranchIDs.get(); },
                            [&graph](const QSet<QString>& ids) { graph.selectBranches(ids); }},

@@ -82,6 +82,7 @@ View CommitDetailsPane::files(const Commit& commit, const CommitDetails* details
     const auto open = [this, hash = commit.hash](const ChangeRow& row) { GraphPopup::showInLog(*store, hash, *row.file()); };
     KeyboardList<ChangeRow> list{
         .rows = rows,
+        .of = commit.hash,
         .selection = selectedFile,
         .focusToken = store->gitGraph->filesFocusToken,
         .name = "graphfiles",

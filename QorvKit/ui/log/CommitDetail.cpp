@@ -149,6 +149,7 @@ View CommitDetail::files(const QList<ChangeRow>& rows) const {
 }
 
 View CommitDetail::fileList(const QList<ChangeRow>& rows) const {
+    const auto& details = *project->log.details;
     const FolderRows folders{project, project->commitFiles, &Project::selectedCommitFileID};
     const auto select = [this](const std::optional<QString>& id) {
         project->selectedCommitFileID.set(id);
@@ -156,6 +157,8 @@ View CommitDetail::fileList(const QList<ChangeRow>& rows) const {
     };
     return KeyboardList<ChangeRow>{
         .rows = rows,
+        .of = details ? details->hash : QString(),
+        .folded = project->commitFiles.listed().of.closed,
         .selection = {[this] { return project->selectedCommitFileID.get(); }, select},
         .focusToken = store->logFilesFocusToken,
         .name = "list",

@@ -127,7 +127,7 @@ View FindInPathView::hits() const {
         .count = int(finder->hits->size()),
         .rowHeight = 24,
         .selected = finder->selected,
-        .generation = finder->generation,
+        .of = finder->generation.get(),
         .content = [this, finder, namesProjects](int row, bool) {
             const auto& hit = finder->hits.peek()[row];
             const auto* project = namesProjects ? store->project(hit.projectID) : nullptr;

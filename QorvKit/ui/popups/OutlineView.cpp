@@ -33,7 +33,7 @@ View OutlineView::body() {
         .count = int(found.size()),
         .rowHeight = 28,
         .selected = selected,
-        .generation = int(qHash(query.get()) & 0xFFFF),
+        .of = query.get(),
         .content = [this, found](int index, bool) { return row(found[index]); },
         .onClick = [this](int index, const Click&) { open(index); },
     };

@@ -83,7 +83,7 @@ View QuickOpenView::list() const {
         .count = int(model->items->size()),
         .id = [model](int row) { return Id(QuickOpenModel::idOf(model->items.peek()[row])); },
         .selected = model->selected,
-        .generation = model->generation,
+        .of = model->generation.get(),
         .content = [this, model](int row, bool) { return QuickOpenRow(model->items.peek()[row], *store); },
         .onClick = [model](int row, Click) { model->activate(row); },
     };

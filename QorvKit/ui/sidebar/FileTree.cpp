@@ -68,6 +68,8 @@ View FileTree::body() {
     Binding<std::optional<QString>> selection([this] { return *project->files.selectedID; }, select);
     KeyboardList<TreeRow> list{
         .rows = rows,
+        .of = *project->files.filter,
+        .folded = project->files.expanded,
         .selection = selection,
         .focusToken = store->treeFocusToken,
         .name = "tree",

@@ -9,6 +9,7 @@
 #include "ui/sidebar/GroupRow.h"
 #include "ui/sidebar/ProjectRow.h"
 #include "ui/sidebar/SetAsideDivider.h"
+#include "view/currentrow.h"
 #include "view/focus.h"
 
 namespace qorv {
@@ -47,6 +48,12 @@ static bool isShown(const Line& line, const AppStore& store) {
     const auto active = Groups::activeGroup(store);
     if (auto* group = std::get_if<ProjectTree::Group>(&line)) return active == store.projectGroups->at(group->index);
     return !active && *store.selectedProjectID == store.projects->at(std::get<ProjectTree::Row>(line).index)->id;
+}
+
+static Id shownLine(const AppStore& store) {
+    if (const auto group = Groups::activeGroup(store)) return *group;
+    const auto& project = *store.selectedProjectID;
+    return project ? Id(*project) : Id();
 }
 
 // ---------------------------------------------------------------------------------------------------- What is listed
@@ -100,6 +107,9 @@ ProjectList::Content ProjectList::content() const {
 View ProjectList::body() {
     const auto content = std::make_shared<const Content>(this->content());
     const auto& entries = content->entries;
+    auto folded = *store->collapsedProjects;
+    if (content->isFolded) folded.insert("divider");
+    keepInSight(scroller, {.id = [this] { return shownLine(*store); }, .of = query, .folded = folded});
     KeyCatcher keys{
         .name = "projects",
         .onKey = [this](const InputEvent& event) { return handleKey(event); },
@@ -116,15 +126,7 @@ View ProjectList::body() {
         .overlay(dropLine(), Align::TopLeft).clip()
         .onDrag([this](const Drag& drag) { return this->drag(drag); }, {.scrolls = true})
         .overlay(!query.isEmpty() && entries.isEmpty() ? none : nothing)
-        .provide(&keyOwner).background(entries.empty() ? nothing : View(keys), Align::TopLeft).list(say("Projects", "项目"))
-        .onAppear([this] { reveal(); })
-        .onChange(query, [this] { if (!query.isEmpty()) scroller.scrollTo(0); })         // to the first one found
-        .onChange(revealToken, [this] { reveal(); })
-        .onChange(*store->selectedProjectID, [this] { reveal(); });
-}
-
-void ProjectList::reveal() {
-    if (const auto& selected = store->selectedProjectID.peek()) scroller.revealId(*selected);
+        .provide(&keyOwner).background(entries.empty() ? nothing : View(keys), Align::TopLeft).list(say("Projects", "项目"));
 }
 
 View ProjectList::row(const ProjectListEntry& entry, const Content& content) const {

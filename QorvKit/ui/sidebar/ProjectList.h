@@ -14,7 +14,6 @@ class AppStore;
 struct ProjectList : Component {
     std::optional<QString> tabKey = {};            // only the lines of this tab
     QString query = {};                            // only the projects found by it, with what they stand under
-    int revealToken = 0;                           // a new value brings the selected project into sight
     Provided<AppStore> store = {};
     State<std::optional<view::Id>> dragged = {};   // the entry that is being dragged
     State<ProjectDrop> drop = {};                  // where it would go
@@ -40,7 +39,6 @@ struct ProjectList : Component {
 
     bool drag(const view::Drag&);
     void finishDrag(const ProjectListEntry&);
-    void reveal();
 };
 
 // The lines of one tab of the window: a group or project with all that stands below it.

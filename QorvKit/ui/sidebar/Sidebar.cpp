@@ -90,18 +90,12 @@ QList<Project*> Sidebar::searchResults() const {
 }
 
 void Sidebar::toggleSearch() {
-    if (search.peek()) return hideSearch();
-    search = QString();
-    searchFocusToken = FocusToken::next();
-}
-
-void Sidebar::hideSearch() {
-    search = std::nullopt;
-    revealToken = revealToken.peek() + 1;
+    search = search.peek() ? std::nullopt : std::optional(QString());
+    if (search.peek()) searchFocusToken = FocusToken::next();
 }
 
 void Sidebar::closeSearch() {
-    hideSearch();
+    search = std::nullopt;
     if (store->listVisible.peek()) store->focusList();
 }
 
@@ -132,7 +126,7 @@ View Sidebar::files() const {
 }
 
 View Sidebar::projects(double sidebarHeight) {
-    ProjectList list{.query = query(), .revealToken = revealToken};
+    ProjectList list{.query = query()};
     if (!usableProject()) return View(list).expand();
     return SizeReader([this, list, sidebarHeight](QSizeF size) {
         double most = size.height() - 1 - len(56), height = listHeight(sidebarHeight, most);

@@ -16,7 +16,6 @@ class Project;
 struct Sidebar : Component {
     Provided<AppStore> store = {};
     State<std::optional<QString>> search = {};     // none: its field is closed
-    State<int> revealToken = 0;
     State<FocusToken> searchFocusToken = {};
     State<std::optional<double>> draggedHeight = {};       // of the list, when the divider below it was taken
 
@@ -35,7 +34,6 @@ struct Sidebar : Component {
     QString query() const;                         // of the search; empty: everything is listed
     QList<Project*> searchResults() const;
     void toggleSearch();
-    void hideSearch();
     void closeSearch();                            // and go on in the list of changes
     void moveSelection(int step);
     void submitSearch();
