@@ -115,9 +115,15 @@ void TerminalSession::run(const Program& next) {
     shells = next.shells;
     pty->onOutput = [this](QByteArray bytes) { outputCame(bytes); };
     pty->onExit = [this](process::Exit how) { programEnded(how); };
-    // A program that reads whole lines never says that it does. But the first to read on a host may ask for a password.
-    if (!directory.isRemote()) settling = after(1s, [this] { programReads(); });
+    awaitReader();
     if (!unsent.isEmpty()) pty->send(std::exchange(unsent, {}));
+}
+
+// A program that reads whole lines never says that it does. But a shell that runs another program at its start reads nothing yet,
+// and the first to read on a host may ask for a password.
+void TerminalSession::awaitReader() {
+    if (directory.isRemote()) return;
+    settling = after(1s, [this] { command || pty->companionProgram().isEmpty() ? programReads() : awaitReader(); });
 }
 
 void TerminalSession::outputCame(const QByteArray& bytes) {

@@ -71,6 +71,7 @@ class TerminalSession {
     static Program programOf(const Location&, const std::optional<TerminalStart>&, const Shell::Launch&);    // blocks
     Task<> start();
     void run(const Program&);
+    void awaitReader();
     void outputCame(const QByteArray&);
     void programReads();
     void programEnded(process::Exit);

@@ -80,6 +80,21 @@ TEST_F(ViewedFileTest, IsTypedAsOneWord) {
     EXPECT_TRUE(store->toast.peek());
 }
 
+// What comes while the shell still starts would be echoed there, and once more behind the prompt.
+TEST_F(ViewedFileTest, IsTypedOnceIntoANewTerminal) {
+    for (const char* start : {"PS1='> '", "sleep 0.3; PS1='> '", "sleep 1.2; PS1='> '"}) {
+        repository.write("start", start);
+        store->settings.terminals.terminalShell.set("/bin/bash --rcfile " + repository.path("start"));
+        show("notes.txt");
+        ViewedFile::insertPathIntoTerminal(*store);
+        auto& tab = *store->terminals->shownSession(store->selectedProject());
+        tab.setSize({});
+        EXPECT_TRUE(waitFor([&] { return shown(tab.emulator).endsWith("> notes.txt"); })) << start;
+        EXPECT_EQ(shown(tab.emulator), "> notes.txt") << start;
+        store->terminals->closeSession(tab);
+    }
+}
+
 // The shell may have gone to another folder.
 TEST_F(ViewedFileTest, IsNamedAsTheShellFindsIt) {
     show("src/main.c");
