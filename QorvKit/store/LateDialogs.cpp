@@ -5,10 +5,10 @@
 #include "platform/tasks/until.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/AwaitedDialog.h"
 #include "store/CommandKeys.h"
 #include "store/GoneOn.h"
 #include "store/Groups.h"
-#include "store/TypedAhead.h"
 #include "view/access.h"
 
 namespace qorv {
@@ -27,6 +27,10 @@ LateDialogs::LateDialogs(AppStore& store)
 // An earlier report about the same matter. Who has given a dialog a tag takes it back himself.
 static bool isOlder(const Errand& errand, const Errand& now, const DialogRequest& request) {
     return errand.matter == now.matter && !errand.isSameAs(now) && !request.tag;
+}
+
+static void tellCancelled(const DialogRequest& request) {
+    if (request.onCancel) request.onCancel();
 }
 
 // Whether a new report with this title makes an earlier dialog untrue.
@@ -76,26 +80,26 @@ void LateDialogs::present(DialogRequest request) {
     Errand errand = Errand::current();
     errand.matter.place = placeOf(errand);
     outdate(errand, request.title);
-    auto typed = request.input ? typedAheadFor(store, errand) : nullptr;
-    const auto text = typed ? answeredAhead(typed, *request.input) : std::nullopt;
+    auto keys = AwaitedDialog::keysOf(store, errand, request.input.has_value());
+    if (keys && keys->isCancelled()) return tellCancelled(request);
+    const auto text = keys && request.input ? keys->answer(*request.input) : std::nullopt;
     if (text) {
         const auto kept = store.shared_from_this();
         if (const auto answer = request.answer(text)) return request.onConfirm(*answer);
         request.input->text = *text;
         request.input->selection = {text->size(), 0};
-        typed.reset();
+        keys.reset();
     }
     // A question that comes at once was asked for by the last key. A failure was not, however fast it comes, and an answer that
     // cannot be accepted comes as one.
-    const bool isPrompt = typed || (!text && request.cancelTitle && seconds() - errand.askedAt() < tooSoonToRead);
+    const bool isPrompt = (keys && request.input) || (!text && request.cancelTitle && seconds() - errand.askedAt() < tooSoonToRead);
     const bool comesByItself = !isPrompt && !isUpdate(request);
-    const bool isAwaited = isPressedAheadFor(store, errand);
-    Waiting next{++lastID, std::move(request), std::move(errand), typed, comesByItself, isAwaited};
+    Waiting next{++lastID, std::move(request), std::move(errand), std::move(keys), comesByItself};
     if (!mustWait(next)) return show(std::move(next));
     const bool isAskedTwice = isOpen() && store.dialog.peek()->title == next.request.title &&
                               isOlder(shown->errand, next.errand, next.request);
     if (!isAskedTwice) return keep(std::move(next));
-    if (next.request.onCancel) next.request.onCancel();
+    tellCancelled(next.request);
 }
 
 // The new dialog replaces the open one, as a second password question does. What is typed next is meant for it, and never for the
@@ -112,14 +116,15 @@ bool LateDialogs::mustWait(const Waiting& next) const {
 
 void LateDialogs::show(Waiting next) {
     // Keys that come before its field is built, in the next frame, are kept for it.
-    if (next.request.input && !next.typed) next.typed = typedAhead(store);
+    if (next.request.input && !next.keys) next.keys = AwaitedDialog::withField(store, Errand());
+    const bool isAwaited = next.keys && !next.request.input;
     const bool updates = isUpdate(next.request);
     if (isOpen() && !updates) {
         const bool isOver = shown && isOutdated(shown->errand, *store.dialog.peek(), next.errand, next.request.title);
         isOver ? cancelOpen() : leave();
     }
     next.request.repository = elsewhere(next.errand);
-    shown = {next.id, next.errand, next.byItself, seconds(), seconds(), next.isAwaited};
+    shown = {next.id, next.errand, next.byItself, seconds(), seconds(), isAwaited};
     store.dialog.set(std::move(next.request));
     store.showPopup(Popup::dialog);
     store.dialogFocusToken.set(FocusToken::next());
@@ -134,7 +139,7 @@ void LateDialogs::show(Waiting next) {
         firstKey = std::make_unique<EventMonitor>(InputEvent::KeyDown,
                                                   [this](const InputEvent& key) { return stepBackFrom(key); });
     if (!next.byItself) return;
-    if (!next.isAwaited) pressed = store.window->pressed.listen([this] { pressedTooSoon(); });
+    if (!isAwaited) pressed = store.window->pressed.listen([this] { pressedTooSoon(); });
     // The click that brings the window forward was meant for the window, not for the dialog.
     activated = store.window->active.onWrite([this](bool) { shown->seenAt = seconds(); });
 }
@@ -201,8 +206,7 @@ bool LateDialogs::openRefusal(int since) {
 }
 
 void LateDialogs::cancel(int id) {
-    const auto late = take(id);
-    if (late && late->request.onCancel) late->request.onCancel();
+    if (const auto late = take(id)) tellCancelled(late->request);
 }
 
 void LateDialogs::outdate(const Errand& now, const QString& title) {
@@ -262,7 +266,7 @@ void LateDialogs::pressedTooSoon() {
 
 bool LateDialogs::stepBackFrom(const InputEvent& key) {
     if (key.window != store.window) return false;
-    if (shown && shown->isAwaited && !canBeRead() && isAnswer(key)) return true;
+    if (shown && shown->isAwaited && !canBeRead() && AwaitedDialog::isAnswer(key)) return true;
     const auto once = std::move(firstKey);
     const bool types = !key.text.isEmpty() && !(key.mods & ~Mods(Mod::Shift));
     // A dialog that the user has asked for is seen after two seconds, even if he has typed on at first.

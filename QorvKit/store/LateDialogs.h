@@ -5,7 +5,7 @@
 // - It never takes the place of another one, unless somebody has asked for it while that was open.
 // - What is pressed in the first quarter of a second after it has opened by itself was meant for what lay below, and goes there.
 //   So does a letter later on, when the dialog has no field: somebody writes without looking up. But a Return, Space or Escape of
-//   somebody who still waits for the question is dropped, then and before (store/TypedAhead.h).
+//   somebody who still waits for the question is dropped, then and before (store/AwaitedDialog.h).
 //
 // The `Errand` knows who has asked, and when, so no action needs to say anything. `AppStore::presentDialog` leads here.
 
@@ -14,7 +14,7 @@
 #include "platform/input/input.h"
 #include "platform/tasks/errand.h"
 #include "platform/tasks/observe.h"
-#include "store/DialogRequest.h"
+#include "store/AwaitedDialog.h"
 
 #include <memory>
 
@@ -31,9 +31,8 @@ class LateDialogs {
         int id;
         DialogRequest request;
         Errand errand;
-        std::shared_ptr<void> typed;               // what was typed for its field before it opened, see `typedAhead`
+        std::shared_ptr<AwaitedDialog::Keys> keys; // pressed for it before it opened; none: nobody was waiting
         bool byItself;                             // the user has not just asked for it
-        bool isAwaited = false;                    // … but still waits for it, see `pressedAhead`
     };
     Observed<QList<Waiting>> waiting;              // the oldest first
     const Waiting* firstOf(const Project&) const;  // null: none of this repository waits

@@ -9,6 +9,7 @@
 #include "platform/text/language.h"
 #include "remote/HostFiles.h"
 #include "store/AppStore.h"
+#include "store/AwaitedDialog.h"
 #include "store/Viewing.h"
 #include "store/rewriting/Conflicts.h"
 
@@ -32,7 +33,7 @@ static DialogRequest aboutUndecided(const QString& path, const QString& problem)
 
 void markResolved(AppStore& store, const QString& path, Project& project) {
     if (store.viewer->typed->save() == TextState::refused) return;
-    spawn(store.shared_from_this(), [&store, path, kept = project.shared_from_this()]() -> Task<> {
+    AwaitedDialog::withoutField(store, [&store, path, kept = project.shared_from_this()]() -> Task<> {
         const auto [conflict, hasMarkers] = co_await background([path, repo = kept->url] {
             const Git::Conflict found = Git::conflict(path, repo);
             const auto bytes = HostFiles::readRegularFile(repo.child(path));

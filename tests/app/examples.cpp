@@ -19,7 +19,7 @@
 #include "remote/BrokenLine.h"
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
-#include "store/TypedAhead.h"
+#include "store/AwaitedDialog.h"
 #include "store/branches/Branches.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Advice.h"
@@ -156,7 +156,7 @@ void tellDeleted(AppStore& store, std::shared_ptr<Project> kept, const QString& 
 DialogRequest newBranchDialog(const QList<GitRef>&) { return {}; }
 
 void askNewBranch(AppStore& store, Project& project) {
-    spawn(store.weak_from_this(), [&store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
+    AwaitedDialog::withField(store, [&store, kept = project.shared_from_this()]() -> Task<> {
         const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
         store.presentDialog(newBranchDialog(refs));
     });

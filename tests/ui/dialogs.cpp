@@ -1,4 +1,5 @@
 #include "store/AddingProjects.h"
+#include "store/AwaitedDialog.h"
 #include "support.h"
 
 #include "platform/drawing/fonts.h"
@@ -6,7 +7,6 @@
 #include "platform/windows/focus.h"
 #include "store/LateDialogs.h"
 #include "store/RemovingProjects.h"
-#include "store/TypedAhead.h"
 #include "store/graph/GraphPopup.h"
 #include "support/repository.h"
 #include "ui/popups/PopupLayer.h"
@@ -135,17 +135,17 @@ TEST_F(Dialogs, GoLikeAnyPopupWhenSomebodyTypesBehindThem) {
 // Two are asked for one after the other, and each takes a moment to come.
 TEST_F(Dialogs, TakeWhatWasTypedForThemselves) {
     begin();
-    const auto ask = [this](const char* title, std::shared_ptr<void>& typed, const Errand& errand) {
+    const auto ask = [this](const char* title, std::shared_ptr<AwaitedDialog::Keys>& typed, const Errand& errand) {
         const ErrandScope whose(errand);
         store->presentDialog(
             {.symbol = "folder", .title = title, .confirmTitle = "OK", .input = DialogRequest::Input{.placeholder = title}});
         typed.reset();
     };
-    auto forFirst = typedAhead(*store);
     const Errand first;
+    auto forFirst = AwaitedDialog::withField(*store, first);
     robot::type(window.get(), "one");
-    auto forSecond = typedAhead(*store);
     const Errand second;
+    auto forSecond = AwaitedDialog::withField(*store, second);
     robot::type(window.get(), "tw");
     robot::compose({}, "o");                       // an input method
     ask("First", forFirst, first);
@@ -176,8 +176,8 @@ TEST_F(Dialogs, AreAnsweredBeforeTheyCome) {
         DialogRequest request{.title = "Name", .confirmTitle = "OK", .input = DialogRequest::Input{.problem = refusesSpaces}};
         request.onConfirm = [this](const DialogRequest::Answer& given) { told << given.text + ", " + given.secondText; };
         if (hasSecond) request.secondInput = DialogRequest::Input{.follows = proposed};
-        auto typed = typedAhead(*store);
         const ErrandScope asked{Errand()};
+        auto typed = AwaitedDialog::withField(*store);
         if (isOpen) {
             store->presentDialog(request);
             typed.reset();
@@ -195,11 +195,28 @@ TEST_F(Dialogs, AreAnsweredBeforeTheyCome) {
     }
 }
 
+// What follows Escape is for the text in which he was.
+TEST_F(Dialogs, DoNotComeOnceTheyAreCancelled) {
+    begin();
+    const ErrandScope asked{Errand()};
+    const auto typed = AwaitedDialog::withField(*store);
+    robot::type(window.get(), "si");
+    press("⎋");
+    robot::type(window.get(), "on");
+    EXPECT_EQ(keysBehind, 2);
+    DialogRequest request{.title = "Name", .confirmTitle = "OK", .input = DialogRequest::Input{}};
+    request.onCancel = [this] { told << "cancelled"; };
+    store->presentDialog(std::move(request));
+    EXPECT_FALSE(store->dialog.peek());
+    EXPECT_TRUE(store->lateDialogs->waiting.peek().isEmpty());
+    EXPECT_EQ(told, QStringList("cancelled"));
+}
+
 // As a push that wants a password, while Git still lists the branches for a new one.
 TEST_F(Dialogs, TakeNoAnswerToAnotherQuestion) {
     begin();
-    auto typed = typedAhead(*store);
     const Errand branch;
+    auto typed = AwaitedDialog::withField(*store, branch);
     robot::type(window.get(), "side");
     press("↩");
     {
@@ -222,8 +239,8 @@ TEST_F(Dialogs, ComeWithAnAnswerThatCannotBeAccepted) {
     FakeClock clock;
     for (const bool typesOn : {false, true}) {
         keysBehind = 0;
-        auto typed = typedAhead(*store);
         const ErrandScope asked{Errand()};
+        auto typed = AwaitedDialog::withField(*store);
         clock.advance(std::chrono::milliseconds(10));
         robot::type(window.get(), "a b");
         press("↩");
@@ -280,7 +297,7 @@ TEST_F(Dialogs, DropAnswersThatComeTooEarly) {
         told.clear();
         const auto answer = [&] { key == "␣" || key == "a" ? robot::type(window.get(), key == "a" ? "a" : " ") : press(key); };
         const ErrandScope asked{Errand()};
-        auto pressed = pressedAhead(*store);
+        auto pressed = AwaitedDialog::withoutField(*store);
         clock.advance(std::chrono::milliseconds(400));
         answer();
         clock.advance(std::chrono::milliseconds(400));
@@ -491,8 +508,8 @@ TEST_F(Dialogs, LeaveNoTypedKeyToTheListBelowWhenTheyGoByThemselves) {
 // Who goes on elsewhere types there, and the rest is still in the field when the dialog is opened.
 TEST_F(Dialogs, LeaveTheKeysToWhoeverHasGoneOn) {
     begin();
-    auto typed = typedAhead(*store);
     const Errand asked;
+    auto typed = AwaitedDialog::withField(*store, asked);
     robot::type(window.get(), "side");
     robot::click(window.get(), {10, 10});
     robot::type(window.get(), "x");

@@ -9,7 +9,7 @@
 #include "platform/text/language.h"
 #include "settings/HistorySettings.h"
 #include "store/AppStore.h"
-#include "store/TypedAhead.h"
+#include "store/AwaitedDialog.h"
 #include "store/branches/Worktrees.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/sync/Activity.h"
@@ -162,14 +162,14 @@ void removeFromRemote(AppStore& store, Project& project, const RemoteBranch& bra
 }  // namespace
 
 void askRename(AppStore& store, Project& project, const GitRef& branch) {
-    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
+    AwaitedDialog::withField(store, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
         askRename(store, kept, branch, refs);
     });
 }
 
 void askRenameCurrent(AppStore& store, Project& project) {
-    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
+    AwaitedDialog::withField(store, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         // Asks Git, since the status may not know yet of a checkout in a terminal.
         const auto read = co_await Activity::attempt([repo = kept->url] {
             return std::pair(Git::refs(repo), Git::currentBranch(repo));
@@ -194,8 +194,7 @@ void remove(AppStore& store, Project& project, const GitRef& branch) {
 }
 
 void confirmRemoveFromRemote(AppStore& store, Project& project, const GitRef& ref) {
-    const ErrandScope asked{Errand::current()};
-    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this(), pressed = pressedAhead(store)]() -> Task<> {
+    AwaitedDialog::withoutField(store, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto [place, isProtected] = co_await background([=, repo = kept->url] {
             const auto found = Git::splitRemoteBranch(ref.shortName, Git::remoteNames(repo));
             return std::pair(found, found && Git::isProtected(*found, repo));

@@ -10,7 +10,7 @@
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
-#include "store/TypedAhead.h"
+#include "store/AwaitedDialog.h"
 #include "store/branches/FilesInTheWay.h"
 #include "store/branches/Worktrees.h"
 #include "store/stashes/EditsAside.h"
@@ -184,7 +184,7 @@ void confirmDetached(AppStore& store, Project& project, const QString& revision,
 }
 
 void askNewBranch(AppStore& store, Project& project, const NewBranch& wanted) {
-    spawn(store.weak_from_this(), [&store, wanted, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
+    AwaitedDialog::withField(store, [&store, wanted, kept = project.shared_from_this()]() -> Task<> {
         const auto refs = co_await background([repo = kept->url] { return quietly([&] { return Git::refs(repo); }); });
         QSet<QString> existing;
         for (const GitRef& ref : refs) {

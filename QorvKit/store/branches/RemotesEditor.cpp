@@ -6,6 +6,7 @@
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/AwaitedDialog.h"
 #include "store/GoneOn.h"
 #include "store/Groups.h"
 #include "store/ProjectNames.h"
@@ -297,7 +298,7 @@ void open(AppStore& store) {
     } else if (auto* project = store.selectedProject()) {
         scope.repositories.append(project->shared_from_this());
     }
-    if (!scope.repositories.isEmpty()) spawn(store.weak_from_this(), [&store, scope] { return show(store, scope, true); });
+    if (!scope.repositories.isEmpty()) AwaitedDialog::withoutField(store, [&store, scope] { return show(store, scope, true); });
 }
 
 void offer(AppStore& store, const QString& lack) {

@@ -9,7 +9,7 @@
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
-#include "store/TypedAhead.h"
+#include "store/AwaitedDialog.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Advice.h"
 #include "store/sync/WayBack.h"
@@ -92,7 +92,7 @@ Known known(const Location& repo) {
 }  // namespace
 
 void askNew(AppStore& store, Project& project, const Commit& at) {
-    spawn(store.weak_from_this(), [=, &store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
+    AwaitedDialog::withField(store, [=, &store, kept = project.shared_from_this()]() -> Task<> {
         const auto found = co_await background([repo = kept->url] { return known(repo); });
         DialogRequest request{
             .symbol = "tag",
@@ -155,7 +155,7 @@ void confirmRemoveFromRemote(AppStore& store, Project& project, const QString& t
     const QString title = fill(say("Looking for %1 on %2…", "正在 %2 上查找 %1…"), tag, remote);
     const ErrandScope asked{Errand::current()};
     Activity::run(store, project, title, Activity::Stop::offered,
-                  [=, &store, pressed = pressedAhead(store)](std::shared_ptr<Project> kept) -> Task<> {
+                  [=, &store, awaited = AwaitedDialog::withoutField(store)](std::shared_ptr<Project> kept) -> Task<> {
         const auto found = co_await Activity::attempt([=, repo = kept->url] {
             return std::pair(Git::remoteTag(tag, remote, repo), Git::tagTarget(tag, repo));
         });

@@ -17,9 +17,9 @@
 #include "remote/SSHLocation.h"
 #include "store/AddingProjects.h"
 #include "store/AppStore.h"
+#include "store/AwaitedDialog.h"
 #include "store/GoneOn.h"
 #include "store/RemovingProjects.h"
-#include "store/TypedAhead.h"
 #include "store/Viewing.h"
 #include "store/branches/Checkout.h"
 #include "store/graph/GraphPopup.h"
@@ -229,7 +229,7 @@ void confirmRemoval(AppStore& store, std::shared_ptr<Project> worktree, const Wo
 }  // namespace
 
 void askNew(AppStore& store, Project& project) {
-    spawn(store.weak_from_this(), [&store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
+    AwaitedDialog::withField(store, [&store, kept = project.shared_from_this()]() -> Task<> {
         const auto found = co_await background([repo = kept->url] { return known(repo); });
         const QString parent = parentPath(mainRepository(store, *kept).url.path());
         const QString message =

@@ -6,6 +6,7 @@
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/AwaitedDialog.h"
 #include "store/ResolvingConflicts.h"
 #include "store/Viewing.h"
 
@@ -19,7 +20,7 @@ static QString named(const QStringList& paths) {
 void markResolved(AppStore& store, const QStringList& paths, Project& project) {
     if (paths.size() == 1) return ResolvingConflicts::markResolved(store, paths.first(), project);
     if (store.viewer->typed->save() == TextState::refused) return;
-    spawn(store.shared_from_this(), [&store, paths, kept = project.shared_from_this()]() -> Task<> {
+    AwaitedDialog::withoutField(store, [&store, paths, kept = project.shared_from_this()]() -> Task<> {
         const int withMarkers = co_await background([paths, repo = kept->url] { return Git::countWithMarkers(paths, repo); });
         const QString markers = counted(withMarkers, say("One of them still has conflict markers. ", "其中 1 个文件里还有冲突标记。"),
                                         say("%1 of them still have conflict markers. ", "其中 %1 个文件里还有冲突标记。"));

@@ -5,7 +5,7 @@
 #include "git/rewriting/Replaying.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
-#include "store/TypedAhead.h"
+#include "store/AwaitedDialog.h"
 #include "store/rewriting/HeadMoves.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Outgoing.h"
@@ -70,9 +70,7 @@ void confirm(AppStore& store, Project& project, const Commit& commit) {
     if (!branch)
         return store.showToast(
             say("No branch is checked out (detached HEAD) · nothing to drop from", "当前不在任何分支上（游离 HEAD）· 无法丢弃"));
-    const ErrandScope asked{Errand::current()};
-    spawn(store.weak_from_this(), [&store, commit, branch = *branch, kept = project.shared_from_this(),
-                                   pressed = pressedAhead(store)]() -> Task<> {
+    AwaitedDialog::withoutField(store, [&store, commit, branch = *branch, kept = project.shared_from_this()]() -> Task<> {
         const auto plan = co_await Activity::attempt([commit, repo = kept->url] { return planOf(commit, repo); });
         if (!plan) co_return store.showError(say("Could not drop the commit", "无法丢弃这个提交"), *plan.problem);
         if (plan->problem) co_return store.showToast(*plan->problem);

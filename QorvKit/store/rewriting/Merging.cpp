@@ -5,6 +5,7 @@
 #include "git/rewriting/Replaying.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/AwaitedDialog.h"
 #include "store/rewriting/HeadMoves.h"
 #include "store/sync/Activity.h"
 
@@ -112,7 +113,7 @@ void rebase(AppStore& store, Project& project, const Target& onto) {
     if (!branch)
         return store.showToast(
             say("No branch is checked out (detached HEAD) · nothing to rebase", "当前不在任何分支上（游离 HEAD）· 无法变基"));
-    spawn(store.weak_from_this(), [=, &store, branch = *branch, kept = project.shared_from_this()]() -> Task<> {
+    AwaitedDialog::withoutField(store, [=, &store, branch = *branch, kept = project.shared_from_this()]() -> Task<> {
         const auto replayed = co_await Activity::attempt([=, repo = kept->url] { return replayedOnto(onto.revision, repo); });
         if (!replayed) co_return store.showError(say("Rebase failed", "变基失败"), *replayed.problem);
         const bool isHarmless = replayed->pushed == 0 && replayed->lost.isEmpty();

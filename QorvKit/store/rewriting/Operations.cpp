@@ -8,6 +8,7 @@
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/AwaitedDialog.h"
 #include "store/Comparisons.h"
 #include "store/Viewing.h"
 #include "store/committing/Committing.h"
@@ -146,7 +147,7 @@ static void confirmSkip(AppStore& store, Project& project, RepoOperation operati
 void skip(AppStore& store, Project& project) {
     const auto operation = project.status.peek().operation;
     if (!operation || *operation == RepoOperation::merge) return;
-    spawn(store.weak_from_this(), [&store, operation = *operation, kept = project.shared_from_this()]() -> Task<> {
+    AwaitedDialog::withoutField(store, [&store, operation = *operation, kept = project.shared_from_this()]() -> Task<> {
         const auto stop = co_await Activity::attempt([repo = kept->url] { return Git::rebaseStop(repo); });
         // Where a filter has failed, there is nothing of the commit to be seen.
         const bool isApplied = !stop || !*stop || (*stop)->reason != Git::RebaseStop::Reason::notApplied;

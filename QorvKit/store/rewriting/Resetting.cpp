@@ -6,7 +6,7 @@
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
-#include "store/TypedAhead.h"
+#include "store/AwaitedDialog.h"
 #include "store/branches/FilesInTheWay.h"
 #include "store/rewriting/HeadMoves.h"
 #include "store/sync/Activity.h"
@@ -134,9 +134,7 @@ void ask(AppStore& store, Project& project, const QString& target, const Plan& p
 
 void confirm(AppStore& store, Project& project, const Commit& to) {
     if (!Activity::canChange(store, project)) return;
-    const ErrandScope asked{Errand::current()};
-    spawn(store.weak_from_this(), [&store, target = to.hash, kept = project.shared_from_this(),
-                                   pressed = pressedAhead(store)]() -> Task<> {
+    AwaitedDialog::withoutField(store, [&store, target = to.hash, kept = project.shared_from_this()]() -> Task<> {
         const auto plan = co_await Activity::attempt([target, repo = kept->url] { return planOf(target, repo); });
         if (!plan) co_return store.showError(say("Could not reset", "无法重置"), *plan.problem);
         if (plan->isThere) co_return store.showToast(fill(say("%1 is already at %2", "%1 已经在 %2"), plan->label, target.left(7)));

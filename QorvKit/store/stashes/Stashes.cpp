@@ -8,8 +8,8 @@
 #include "platform/files/prefs.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/AwaitedDialog.h"
 #include "store/Comparisons.h"
-#include "store/TypedAhead.h"
 #include "store/Undo.h"
 #include "store/branches/FilesInTheWay.h"
 #include "store/rewriting/Operations.h"
@@ -121,7 +121,7 @@ void ask(AppStore& store, Project& project) {
     if (!project.status.peek().changes.isEmpty()) return askAbout(store, project);
     // What was changed a moment ago may be missing in the status.
     project.following.refresh();
-    spawn(store.weak_from_this(), [&store, kept = project.shared_from_this(), typed = typedAhead(store)]() -> Task<> {
+    AwaitedDialog::withField(store, [&store, kept = project.shared_from_this()]() -> Task<> {
         co_await kept->following.upToDate();
         if (kept->status.peek().changes.isEmpty()) co_return store.showToast(say("No local changes to stash", "没有可贮藏的本地改动"));
         askAbout(store, *kept);

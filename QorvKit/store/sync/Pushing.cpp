@@ -10,8 +10,8 @@
 #include "platform/text/language.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
+#include "store/AwaitedDialog.h"
 #include "store/Groups.h"
-#include "store/TypedAhead.h"
 #include "store/branches/RemotesEditor.h"
 #include "store/committing/Committing.h"
 #include "store/sync/Activity.h"
@@ -243,7 +243,7 @@ void fetchFirst(AppStore& store, Project& project, Wish wish) {
     wish.hasFetched = true;
     const QString title = say("Fetching…", "正在获取…");
     Activity::run(store, project, title, Activity::Stop::offered,
-                  [&store, wish, pressed = pressedAhead(store)](std::shared_ptr<Project> kept) -> Task<> {
+                  [&store, wish, awaited = AwaitedDialog::withoutField(store)](std::shared_ptr<Project> kept) -> Task<> {
         const auto fetched = co_await Activity::attempt([wish, repo = kept->url] { Git::fetchUpstream(wish.branch, repo); });
         if (!fetched)
             co_return store.showError(say("Push failed", "推送失败"), *fetched.problem, advice(*fetched.problem));
@@ -254,7 +254,7 @@ void fetchFirst(AppStore& store, Project& project, Wish wish) {
 void begin(AppStore& store, Project& project, const Wish& wish) {
     // The question of this push takes the place of an earlier one's refusal.
     const ErrandScope part(Activity::errand(project, titleOf(wish)));
-    spawn(store.weak_from_this(), [&store, wish, kept = project.shared_from_this(), pressed = pressedAhead(store)]() -> Task<> {
+    AwaitedDialog::withoutField(store, [&store, wish, kept = project.shared_from_this()]() -> Task<> {
         const auto plan =
             co_await Activity::attempt([wish, repo = kept->url] { return Git::pushPlan(wish.branch, wish.place, repo); });
         if (!plan) co_return store.showError(say("Push failed", "推送失败"), *plan.problem);
@@ -308,7 +308,7 @@ void commitAndPush(AppStore& store) {
     // The status does not know yet of the commit just made, which may be the first one.
     const ErrandScope asked{Errand::current()};
     const bool confirm = store.settings.changes.confirmCommitPush.peek();
-    Committing::commit(store, [&store, confirm, pressed = confirm ? pressedAhead(store) : nullptr](Project& project) {
+    Committing::commit(store, [&store, confirm, awaited = confirm ? AwaitedDialog::withoutField(store) : nullptr](Project& project) {
         pushCurrent(store, project, confirm);
     });
 }

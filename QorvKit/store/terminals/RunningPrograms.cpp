@@ -3,6 +3,7 @@
 #include "platform/tasks/until.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"
+#include "store/AwaitedDialog.h"
 #include "store/sync/Activity.h"
 #include "terminal/RemoteLogin.h"
 #include "terminal/TerminalSession.h"
@@ -78,7 +79,7 @@ Task<TerminalTabs> busyTerminals(TerminalTabs tabs) { co_return busyOnes(tabs, c
 void withRunningPrograms(AppStore& store, const TerminalTabs& tabs, std::function<void(const ProgramRows&)> then) {
     if (std::ranges::none_of(tabs, [](const auto& tab) { return tab->running() == Running::hostKnows; }))
         return then(rows(busyOnes(tabs, {})));
-    spawn(store.weak_from_this(), [tabs, then = std::move(then)]() -> Task<> { then(rows(co_await busyTerminals(tabs))); });
+    AwaitedDialog::withoutField(store, [tabs, then = std::move(then)]() -> Task<> { then(rows(co_await busyTerminals(tabs))); });
 }
 
 }  // namespace qorv
