@@ -16,7 +16,7 @@
 namespace qorv {
 
 QWidget* ViewerModel::writtenView() const {
-    if (!container || container->height() <= 1 || (isLoading.peek() && !editor)) return nullptr;
+    if (!container || container->height() <= 1 || (isAwaited() && !editor)) return nullptr;
     const auto mode = markdown->mode.peek();
     const bool isInLiveHalf = mode == MarkdownMode::split && markdown->view && focusInside(markdown->view);
     const bool isLive = mode == MarkdownMode::rendered || isInLiveHalf;
@@ -65,7 +65,7 @@ void ViewerModel::leaveKeys() {
         placeCaretInSight();
         keysAhead.passOn(*container->canvas);
     }
-    if (keysAhead.isEmpty() || !isLoading) return keysAhead.drop();
+    if (keysAhead.isEmpty() || !isAwaited()) return keysAhead.drop();
     const auto viewer = std::make_shared<ViewerModel>(settings);
     const auto code = std::make_shared<CodeScrollContainer>();
     code->resize(900, 600);
@@ -85,7 +85,7 @@ void ViewerModel::leaveKeys() {
 }
 
 Task<> ViewerModel::finishUnseen() {
-    co_await until([this] { return !*isLoading; });
+    co_await until([this] { return !*isLoading && !isCut; });
     const auto live = std::make_unique<MarkdownView>();    // in a live view Return goes on with a list, and the like
     live->resize(container->size());
     if (!markdown->showsSource()) markdown->attach(*live);
@@ -101,7 +101,7 @@ Task<> ViewerModel::finishUnseen() {
 void ViewerModel::takeKeysBack() {
     const auto isIt = [this](const auto& viewer) {
         const auto& other = viewer->request.peek();
-        return viewer->isLoading.peek() && other && other->root == request->root && other->path == request->path;
+        return viewer->isAwaited() && other && other->root == request->root && other->path == request->path;
     };
     const auto found = std::ranges::find_if(unseen, isIt);
     if (found == unseen.end()) return;

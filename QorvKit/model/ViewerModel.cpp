@@ -196,11 +196,12 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
         signature = signatureOf(loaded.stamp, base);
         loadedStamp = base;
         conflict.set(loaded.conflict);
+        isCut = loaded.isCut;
         apply(loaded.document, keepPosition);
         if (std::exchange(wasToLook, false)) lookAtFile();
         if (loaded.beforeStash) goOnBesideStash(*loaded.beforeStash);
-        if (!loaded.isCut || !std::holds_alternative<DiffRequest::Commit>(next.source)) co_return;
-        co_await hostAnswers(next.root);           // nobody looks again at what can't change
+        if (!isCut) co_return;
+        co_await hostAnswers(next.root);
         reload();
     });
 }
@@ -468,7 +469,7 @@ void ViewerModel::noteLookedElsewhere() { detachedFromFocus = true; }
 
 void ViewerModel::focus() {
     if (!wantsToEdit) keysAhead.drop();            // what was typed before was not meant for this file
-    wantsToEdit = isLoading || editor;             // if this text can't be edited, the wish to edit doesn't hold for the next one
+    wantsToEdit = isAwaited() || editor;             // if this text can't be edited, the wish to edit doesn't hold for the next one
     if (editor) editor->isReading = false;
     if (container && markdown->showsSource()) placeCaretInSight();         // without a caret the letters would go nowhere
     focusToRead();

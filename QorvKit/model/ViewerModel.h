@@ -194,6 +194,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void updateRevertButtons();
 
     // Typed ahead
+    bool isAwaited() const { return isLoading.peek() || isCut; }
     QWidget* writtenView() const;                  // the view into which the shown text is typed; none: not made yet
     void keepKeys();                               // keeps what is typed until there is one
     void leaveKeys();
@@ -280,6 +281,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
     QString signature;                             // see `textSignature`
     bool loadsTextAnew = false;                    // even so: the file holds another one, which could not be joined with it
+    bool isCut = false;                            // the host has not answered everything: the text will be read again
     bool wasToLook = false;                        // somebody asked for a look at the file while it was loading
     std::optional<QString> loadedStamp;            // the `baseStamp` that the document was loaded for
 

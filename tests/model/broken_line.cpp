@@ -2,10 +2,12 @@
 
 #include "model/ChangeList.h"
 #include "model/ProjectFiles.h"
+#include "platform/testing/robot.h"
 #include "project_fixture.h"
 #include "remote/SSHConnection.h"
 #include "support/sshd.h"
 #include "viewer.h"
+
 
 namespace qorv {
 namespace {
@@ -77,6 +79,32 @@ TEST_F(ViewerOnBrokenLine, LeavesNoDifferenceOfACommitUnread) {
     ASSERT_TRUE(test::refreshed(*project));
     EXPECT_TRUE(waitFor([&] { return clock.advance(1s), viewer->document.peek()->isText(); }, 20s));
     EXPECT_EQ(text(), "2");
+}
+
+// Some open a file and type at once, and some of them have gone on before it is there.
+TEST_F(ViewerOnBrokenLine, TakesWhatWasTypedForAFileThatCameLate) {
+    repo.write("other.txt", "2\n");
+    for (const auto& [name, goesOn] : {std::pair("stays.txt", false), {"goes on.txt", true}}) {
+        repo.write(name, "1\n");
+        cut();
+        DiffRequest request = file(repo, name);
+        request.root = host.location(repo.path());
+        viewer->display(request);
+        viewer->focus();
+        robot::type(window.get(), "typed");
+        ASSERT_TRUE(waitFor([&] { return !viewer->isLoading.peek() && viewer->document.peek(); }, 20s));
+        robot::type(window.get(), " late ");
+        if (goesOn) viewer->display(file(repo, "other.txt"));
+        mend();
+        const auto project = test::projectOf(request.root);
+        const auto isWritten = [&] {
+            clock.advance(1s);
+            return test::refreshed(*project) && repo.read(name) == "typed late 1\n";
+        };
+        EXPECT_TRUE(waitFor(isWritten, 20s)) << name;
+        viewer->close();
+    }
+    EXPECT_EQ(toasts, QStringList());
 }
 
 TEST_F(ViewerOnBrokenLine, KeepsNobodyWaitingInOtherRepositories) {
