@@ -1,4 +1,4 @@
-// Two gestures that hold in every window, whoever has the keyboard: Shift pressed twice in a row runs the command with these
+// Two gestures that hold in every window, wherever the keyboard is: Shift pressed twice in a row runs the command with these
 // keys, and Escape closes what lies above the window.
 
 #pragma once

@@ -57,7 +57,7 @@ class CodeCanvasView : public QWidget, public TextEditor {
 
     std::shared_ptr<DiffDocument> document;        // set by `CodeScrollContainer::show`
     Mode requestedMode = Mode::sideBySide;         // a plain file is always shown alone
-    CodeCanvasDelegate* delegate = nullptr;        // whoever sets it takes it back before it goes
+    CodeCanvasDelegate* delegate = nullptr;        // takes itself back before it goes
     CodeScrollContainer* container = nullptr;
     CodeFont codeFont{{}, 12};
     CanvasTheme theme = CanvasTheme::initial();

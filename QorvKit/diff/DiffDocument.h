@@ -80,7 +80,7 @@ class DiffDocument {
     // file that a filter strips, the right side shows the rest, and nothing can be rolled back in it.
     enum class Form { kept, converted, stripped };
     Form form = Form::kept;
-    double loadMilliseconds = 0;                   // set by whoever timed the load
+    double loadMilliseconds = 0;                   // set by the caller that timed the load
     std::optional<EditInfo> editing;
 
    private:

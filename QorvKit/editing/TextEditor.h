@@ -38,8 +38,8 @@ class TextEditor : public KeyView, public TextClient {
     void select(const Selected& selected);
     void copySelection();
     virtual void selectAllText();
-    void offerSelection() const;                   // these two: what the pointer has selected, for the middle button
-    void pasteSelection();
+    void offerSelection() const;                   // what the pointer has selected, for the middle button
+    void pasteSelection();                         // by the middle button
     void dragSelection();                          // elsewhere; a nested event loop runs meanwhile
     void dropText(const QString& text, TextPosition at, bool copies);      // moves what comes out of this text itself
     void commitMarkedText();                       // before anything that must not see a composition
@@ -91,7 +91,7 @@ class TextEditor : public KeyView, public TextClient {
     // The one rule for all that is typed: somebody has put a caret into the text, or selected some of it, to edit. Else no caret
     // shows.
     bool editing() const override { return editorSelection() && !editor->isReading && !selectsNothingEdited(); }
-    bool scrollsByArrows(const InputEvent&) const;             // whoever only reads; a screen reader needs the caret to move
+    bool scrollsByArrows(const InputEvent&) const;      // in a text that is only read; a screen reader needs the caret to move
     void insertText(QString, std::optional<TextRange> replaced) override;
     void setComposition(QString, int caret, std::optional<TextRange> replaced) override;
     bool doCommand(Edit, bool extend) override;

@@ -2,8 +2,8 @@
 // of emphasis, links and the like stand. It is made anew from the whole text after every key, so it is flat: a few
 // lists, no string for a line or a span.
 //
-// All positions are UTF-16 units counted in the whole text. The document keeps no copy of the text: whoever asks for
-// words hands it in again, the same text that was parsed. Any text gives a document, on any thread.
+// All positions are UTF-16 units counted in the whole text. The document keeps no copy of the text: functions
+// that answer with words take it again, the same text that was parsed. Any text gives a document, on any thread.
 
 #pragma once
 

@@ -1,7 +1,7 @@
 // The pictures that a shown Markdown text names: files, pictures of a commit, from the web, or carried in the address.
 //
-// Nothing here waits. Whoever asks for a picture that is not known yet gets none and is told when it has arrived; until then, and
-// for ever when there is none, the name stands in its place. All windows share what was found. Main thread.
+// Nothing here waits. A picture that is not known yet is answered with none, and its arrival is told later; until then, and for
+// ever when there is none, the name stands in its place. All windows share what was found. Main thread.
 
 #pragma once
 

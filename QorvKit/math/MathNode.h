@@ -70,7 +70,7 @@ MathClass classOf(const MathNode&);
 // A sign between two things needs both: "−" is a sign of its own in "−x" and "(−1)". The others keep their class.
 std::vector<MathClass> settledClasses(std::vector<MathClass>);
 
-// Why a text is no formula. English in every language of the interface; whoever shows it words the rest.
+// Why a text is no formula. English in every language of the interface; the view that shows it words the rest.
 struct MathError {
     QString message;
     Range range;                                       // in the source

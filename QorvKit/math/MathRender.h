@@ -15,7 +15,7 @@ class MathRender {
 
     QSizeF size;
     double baseline = 0;                               // from the top
-    std::shared_ptr<const MathRender> tag;             // the equation's number; whoever places it draws it
+    std::shared_ptr<const MathRender> tag;             // the equation's number, drawn by the view that places it
 
     void draw(QPointF at, const QColor&, QPainter&) const;                     // from its upper left corner
     Figure figure() const;                             // without the tag

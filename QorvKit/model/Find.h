@@ -23,7 +23,7 @@ class Find final {
     explicit Find(ViewerModel& viewer);
 
     Observed<bool> isVisible = false;              // the bar with the field
-    Observed<QString> query;                       // whoever sets it calls `update`
+    Observed<QString> query;                       // call `update` after setting it
     Observed<int> count = 0;
     Observed<int> index = 0;                       // of the current match, from 1; 0: there is none
     Observed<FocusToken> focusToken;               // of the field

@@ -1,5 +1,5 @@
 // Notices when somebody commits in a terminal or another program, or pulls, merges or rebases there with changes put aside.
-// Meanwhile the files are not what the user has, so the repository is kept still, as during a commit of ours: what is typed
+// Meanwhile the files are not what the user has, so the repository is kept still, as during a commit from here: what is typed
 // waits, and is saved at the end.
 
 #pragma once

@@ -1,5 +1,5 @@
-// What was last typed into files and saved, in any window. Should somebody open one of them again while a script has stashed its
-// changes for a moment, he goes on in that text. Main thread only.
+// What was last typed into files and saved, in any window. When one of them is opened again while a script has stashed its
+// changes for a moment, the user goes on in that text. Main thread only.
 
 #pragma once
 

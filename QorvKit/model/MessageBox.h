@@ -31,8 +31,8 @@ class MessageBox {
     Observed<bool> isBeingWritten = false;         // its field has the keyboard, or is about to get it: so it stays on the screen
     bool hasWriter() const;                        // somebody is writing a message in it
 
-    // If the user had changed this message before, his version comes back. `asked` is the text as it was when somebody asked
-    // for it: what he has written since is meant for this purpose, and stays.
+    // If the user had changed this message before, the changed version comes back. `asked` is the text as it was when the purpose
+    // was asked for: what was written since is meant for it, and stays.
     void begin(const Purpose&, const std::optional<QString>& asked = {});
     void end();
     void committed(const QString& message, const QString& hash);  // clears the box, but for what was typed since the commit began

@@ -25,8 +25,8 @@ struct PickableChange {
     QSet<ChangeLine> lines() const;                // all changed ones, of both sides
     bool isWholeIn(const QSet<ChangeLine>&) const;             // whether these hold all of them
     QSet<ChangeLine> linesOfHunk(int hunk) const;
-    // The changed lines among these, together with those that stand beside them: whoever points at the new half of a changed
-    // line means the old one, too.
+    // The changed lines among these, together with those that stand beside them: pointing at the new half of a changed line
+    // means the old one, too.
     QSet<ChangeLine> linesAt(const QList<SourceLine>&) const;
 };
 

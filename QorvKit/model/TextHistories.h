@@ -1,5 +1,5 @@
-// The steps of undo of files that were left saved, for whoever comes back to them. Only the last few are kept, and all in which
-// undo alone brings back words that were typed.
+// The steps of undo of files that were left saved, for when the user opens them again. Only the last few are kept, and all in
+// which undo alone brings back words that were typed.
 
 #pragma once
 

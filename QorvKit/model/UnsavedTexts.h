@@ -33,7 +33,7 @@ class UnsavedTexts {
 
     bool isSafe(const Text&) const;                // the private file holds all that was typed
     Task<> secure();                               // writes what is missing there now
-    void secureAndWait();                          // the same for whoever has no time: nothing else runs until it is done
+    void secureAndWait();                          // the same at once: nothing else runs until it is done
 
     // ---- Texts that were left ----
 

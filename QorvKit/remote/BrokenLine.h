@@ -45,7 +45,7 @@ std::invoke_result_t<F&> whollyAnswered(const Location& place, F read) {
     }
 }
 
-Task<> hostAnswers(Location place);                // the next question, whoever asks it
+Task<> hostAnswers(Location place);                // the next question from anywhere
 
 // Reads on a worker. The first break is mostly over at once, so `tell` only hears of those that last.
 template <class F>

@@ -1,6 +1,6 @@
-// A command that runs on a host, for whoever waits for its reply. What Git has started there, hooks and filters, shows its name
-// and is stopped as here (`Helpers`, `InterruptScope`): another shell of the same host is asked for that. The command itself goes
-// on, unless it `waitsForServer`: then a stop ends it, too.
+// A command that runs on a host while a worker here waits for its reply. What Git has started there, hooks and filters, shows its
+// name and is stopped as here (`Helpers`, `InterruptScope`): another shell of the same host is asked for that. The command itself
+// goes on, unless it `waitsForServer`: then a stop ends it, too.
 
 #pragma once
 

@@ -1,5 +1,5 @@
-// Git on a host puts changes aside while a hook works there, or for a pull, rebase or merge with `--autostash`, whoever has
-// started it, and brings them back at its end: what is written meanwhile would be lost. `git/status/FilesAside.h` tells of this
+// Git on a host puts changes aside while a hook works there, or for a pull, rebase or merge with `--autostash` from any
+// program, and brings them back at its end: what is written meanwhile would be lost. `git/status/FilesAside.h` tells of this
 // computer.
 
 #pragma once

@@ -1,6 +1,6 @@
 // Files of a repository, wherever it lies: on this computer or on a host. Blocks, but for `stamp` and `startWriteInPlace`.
-// Nothing here throws: a host that cannot be reached reads as "nothing there", so whoever would delete or overwrite something
-// on such an answer asks `SSHSession::run` instead.
+// Nothing here throws: a host that cannot be reached reads as "nothing there", so code that would delete or overwrite
+// something on such an answer asks `SSHSession::run` instead.
 
 #pragma once
 

@@ -25,7 +25,7 @@ struct LoginSubject {
     // Who gets the answer, "example.org:2222": whom Git or `ssh` was told to reach, whatever else the
     // question names. Empty: nobody but this computer.
     QString server = {};
-    std::optional<QString> user = {};              // none: whoever logs in tells
+    std::optional<QString> user = {};              // none: it is asked for with the password
     QString way = {};                              // the arguments of `ssh` by which one name may lead elsewhere
     bool operator==(const LoginSubject&) const = default;
 

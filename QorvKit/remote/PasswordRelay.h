@@ -39,7 +39,7 @@ struct Desk {
     std::function<void(const LoginSubject&, const QString& login)> refused;    // by its server, since Git has tried it
 };
 void listen(Desk);                                 // from now on
-void answer(int number, const std::optional<QString>&);      // none: whoever asks fails, and tells no server anything
+void answer(int number, const std::optional<QString>&);      // none: the command that asks fails, and tells no server anything
 
 QString loginText(const QString& name, const QString& password);         // the answer to a question for an account
 QString nameIn(const QString& loginText);

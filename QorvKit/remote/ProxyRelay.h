@@ -1,5 +1,5 @@
 // SSH through the user's network proxy: this program serves `ssh` as its proxy command. Started with "--proxy-relay", a host
-// and a port, it finds the proxy in QORVEL_PROXY_RELAY, where whoever starts Git puts it, out of everybody's sight.
+// and a port, it finds the proxy in QORVEL_PROXY_RELAY, where the program that starts Git puts it, out of everybody's sight.
 
 #pragma once
 

@@ -30,7 +30,8 @@ class SSHConnection {
                  bool waitsForServer = false);
     // While another request is under way: by a shell that is free, or not at all. Blocks for some seconds at most.
     std::optional<SSHReply> runBeside(const QByteArray& request);
-    // Held by whoever may wait for minutes, such as for another server: a shell is left to all others. Blocks while too many do.
+    // Held by a command that may wait for minutes, such as for another server. Blocks while too many do: a shell is left to all
+    // others.
     class LongWait {
        public:
         explicit LongWait(SSHConnection&);

@@ -1,5 +1,5 @@
 // A temporary folder on the machine of a repository, for files that Git reads there by path: a commit message, a list of
-// paths, a copy of the index. Blocks. A copy of the value means the same folder; whoever made it removes it.
+// paths, a copy of the index. Blocks. A copy of the value means the same folder; the code that made it removes it.
 
 #pragma once
 

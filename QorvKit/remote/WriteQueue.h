@@ -1,4 +1,4 @@
-// Writes to files of one machine, in the order in which they were added. Whoever needs them done lends its thread, so no crowd
+// Writes to files of one machine, in the order in which they were added. Who waits for a write lends it the thread, so no crowd
 // of waiting workers can keep a write from running.
 
 #pragma once

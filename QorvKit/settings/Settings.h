@@ -3,7 +3,7 @@
 //
 //     settings.viewer.wrapLines.set(!settings.viewer.wrapLines);        // with settings/ViewerSettings.h
 //
-// That is all: it is stored, in a file written a moment later, and whoever obeys it follows, in all windows.
+// That is all: it is stored, in a file written a moment later, and all that obeys the preference follows, in every window.
 
 #pragma once
 

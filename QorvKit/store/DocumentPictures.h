@@ -10,7 +10,7 @@ class Project;
 namespace DocumentPictures {
 
 // Ticks such pictures when their document is ticked, and unticks those that were taken out of it again. What the user has ticked
-// or unticked himself stays so.
+// or unticked stays so.
 void tickWithTheirDocuments(AppStore&, Project&);
 
 }  // namespace DocumentPictures

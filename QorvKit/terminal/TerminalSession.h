@@ -44,7 +44,7 @@ class TerminalSession {
 
     QPointer<TerminalView> view;                   // the one that shows it now
     bool wantsFocus = false;                       // for the next one
-    bool isLeft = false;                           // its user ends it, or may do so by what he typed last: Return or Ctrl+D
+    bool isLeft = false;                           // the user ends it, or may do so by the last key: Return or Ctrl+D
 
     // For the owner. `ended` closes the tab and may destroy it.
     std::function<void()> ended = [] {};

@@ -1,4 +1,4 @@
-// What is drawn inside a text: a formula or a diagram. Whoever shows it knows nothing else of either.
+// What is drawn inside a text: a formula or a diagram. The text around it knows nothing else of either.
 
 #pragma once
 

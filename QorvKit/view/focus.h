@@ -16,7 +16,7 @@ class Window;
 
 namespace view {
 
-// Gives a list or dialog the keyboard, and tells whether it has it. A field of whoever shows the list, handed on as
+// Gives a list or dialog the keyboard, and tells whether it has it. A field of the view that shows the list, handed on as
 // KeyCatcher{.focus = focus}.
 class ListFocus {
    public:

@@ -4,8 +4,8 @@
 //     listFocusToken.set(FocusToken::next());
 //
 // A view that is only made later, with its page, takes the keyboard as well, as long as the wish is open. It ends with a newer
-// wish, when the user gives the keyboard to another view, and with any key or click more than half a second later: he has gone on
-// without it.
+// wish, when the user gives the keyboard to another view, and with any key or click more than half a second later: the user has
+// gone on without it.
 
 #pragma once
 

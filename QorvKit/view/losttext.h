@@ -1,5 +1,6 @@
-// When the text in which somebody types disappears, because its file, shell or field has gone, another view gets the keyboard. He
-// types on for a moment before he notices. These keys are dropped: in the other view they would tick, delete or open something.
+// When the text in which somebody types disappears, because its file, shell or field has gone, another view gets the keyboard.
+// People type on for a moment before they notice. These keys are dropped: in the other view they would tick, delete or open
+// something.
 
 #pragma once
 
@@ -12,6 +13,6 @@ bool canBeWrittenIn(QWidget&);                     // now: not a text that is on
 // Commands, such as Ctrl+K, work all the time.
 void keepTypingFrom(QWidget& heir);
 bool isKeptFromTyping(const QWidget&);
-bool isTypedOn(const QWidget& heir);               // the last key was dropped: he is still in the middle of a word
+bool isTypedOn(const QWidget& heir);               // the last key was dropped: its user is still in the middle of a word
 
 }  // namespace qorv::view

@@ -1,4 +1,4 @@
-// One tree of elements, and its turns: what has changed is built anew, laid out, told to whoever listens, and painted.
+// One tree of elements, and its turns: what has changed is built anew, laid out, told to listeners, and painted.
 
 #pragma once
 

@@ -7,7 +7,7 @@
 namespace qorv::test {
 
 // Made once, in about a minute, and kept in the user's cache folder. Its working tree has 500 changed and 500 new files.
-// Whoever uses it must leave it as it is.
+// Tests must leave it as it is.
 Location largeHistory();
 
 // The same commits without files, as a fresh clone has them: no commit-graph file tells Git where they stand. Others than the

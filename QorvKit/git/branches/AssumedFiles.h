@@ -1,4 +1,4 @@
-// Files that the user has told Git to take for unchanged (`update-index --assume-unchanged`), such as settings of his own. Git
+// Files that the user has told Git to take for unchanged (`update-index --assume-unchanged`), such as private settings. Git
 // lists no edit of them, puts none into a stash, and overwrites them without a word.
 
 #pragma once

@@ -48,7 +48,7 @@ struct UpstreamDistance {
 // history: ask only for those that are shown.
 QHash<QString, UpstreamDistance> upstreamDistances(const QStringList& branches, const Location& repo);
 
-// These two answer with nothing when Git fails.
+// `recentCheckouts` and `unpushedCommits` answer with nothing when Git fails.
 QStringList recentCheckouts(int limit, const Location& repo);                // branches and commits, latest first, each once
 QSet<QString> unpushedCommits(const QMap<QString, QString>& remotes, const Location& repo);   // hashes, at most 10,000
 

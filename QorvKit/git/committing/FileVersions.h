@@ -18,7 +18,7 @@ struct FileVersions {
 // They refuse, with a `Failure`, files whose lines cannot be picked: links, submodules, UTF-16, and what
 // Git keeps in another form than the disk has it.
 FileVersions versionsToCommit(const FileChange& change, const Location& repo);         // the last commit and the disk
-// What Git has staged for the commit of a merge or the like, and the disk. The user leaves out none of the former.
+// What Git has staged for the commit of a merge or the like, and the disk. Nothing that is staged can be left out.
 FileVersions versionsToMerge(const FileChange& change, const Location& repo);
 FileVersions versionsToStage(const FileChange& change, const Location& repo);          // or, of a staged change, commit and index
 

@@ -57,8 +57,8 @@ enum class LinkContents {
 };
 SideBytes readWorkingFile(const Location& file, LinkContents, qint64 limit);
 
-// All that a comparison with a host's working tree begins with, in one exchange: whoever looks through a
-// list of changes waits for it at each.
+// All that a comparison with a host's working tree begins with, in one exchange: a user who looks
+// through a list of changes waits for it at each.
 struct WorkingSides {
     SideBytes kept, onDisk;
     Git::Conversions conversions;

@@ -28,7 +28,7 @@ ConflictSides conflictSides(const QString& path, const Location& repo);
 void takeSide(ConflictSide side, const QStringList& paths, const Location& repo);
 void markResolved(const QStringList& paths, const Location& repo);
 
-// One file in conflict, for whoever has to decide it.
+// One file in conflict, as the user has to decide it.
 struct Conflict {
     std::optional<QString> problem = {};           // in words, where Git has written no markers into the file
     ConflictTexts texts = {};

@@ -14,8 +14,8 @@
 
 namespace qorv::Git {
 
-// Newest first, with their whole messages; revisions that are gone are left out. Whoever pages through a
-// log opens a `CommitStream`.
+// Newest first, with their whole messages; revisions that are gone are left out. To page through a
+// log, open a `CommitStream`.
 QList<Commit> logWithBodies(const QStringList& revisions, int maxCount, const Location& repo);
 QString message(const QString& revision, const Location& repo);              // the full message; empty on failure
 

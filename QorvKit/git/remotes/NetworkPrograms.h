@@ -1,7 +1,7 @@
 // The programs that a repository's own settings name for the network, to log in or to carry the data. A repository from an
-// unpacked archive may name any program there. So as long as the user has not fetched, pulled or pushed there himself, nothing
-// goes to its network without him. People do keep a second identity in `core.sshCommand`, so his own action counts as consent.
-// Settings for all repositories are his own, and don't count here.
+// unpacked archive may name any program there. So nothing goes to its network by itself until the user has fetched, pulled or
+// pushed there. People do keep a second identity in `core.sshCommand`, so such an action counts as consent. Settings for all
+// repositories are the user's own, and don't count here.
 
 #pragma once
 
@@ -21,7 +21,7 @@ QStringList checkedOutSubmodules(const Location& repo);      // their paths; thr
 QString networkPrograms(const Location& repo);
 
 bool mayFetchByItself(const Location& repo);       // asks Git anew; throws
-// The user has gone to the network there: with the same settings it may happen without him from now on.
+// The user has gone to the network there: with the same settings it may happen by itself from now on.
 void rememberGoingToNetwork(const Location& repo);
 
 // Whether Git may fetch the objects that a partial clone lacks when something is only read. For a host, `hearOfHost` has to be

@@ -1,5 +1,5 @@
-// Own edits that were put aside for a step, and are not back after it: then the list of stashes has them. Whoever puts edits
-// aside looks here at the end, and whoever tells the end names them (store/stashes/EditsAside.h).
+// Own edits that were put aside for a step, and are not back after it: then the list of stashes has them. An action that puts
+// edits aside looks here at its end, and its last message names them (store/stashes/EditsAside.h).
 
 #pragma once
 

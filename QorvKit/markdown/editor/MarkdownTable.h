@@ -39,7 +39,7 @@ class MarkdownTable {
     };
 
     QSizeF size() const { return total; }
-    std::shared_ptr<const TextBox> box() const;    // only its room: whoever shows the table draws it
+    std::shared_ptr<const TextBox> box() const;    // only its room: the view that shows the table draws it
     int rowCount() const { return int(heights.size()); }
     bool isShown(int row) const { return heights[size_t(row)] > 0; }       // a header without any text is not
     const Cell* cell(Place place) const;           // none where the row is shorter, but the one that is edited

@@ -25,6 +25,6 @@ class LocalAddress {
 };
 
 bool isOurUser(const Descriptor& socket);          // at the other end
-Descriptor listenAt(const LocalAddress&);          // takes the place of whoever was there; none on failure
+Descriptor listenAt(const LocalAddress&);          // takes the address from a process that had it; none on failure
 
 }  // namespace qorv

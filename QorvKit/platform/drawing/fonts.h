@@ -114,7 +114,7 @@ QString cut(QStringView, const Font&, double width, Cut where);                /
 std::vector<TextRange> wrap(QStringView, const Font&, double width, int most = 0);
 
 // The scale of the interface: sizes in the code are those at interface size 13. Radii and strokes do not scale.
-// Main thread; whoever reads while a view is built is built anew when the scale changes.
+// Main thread; a view that reads it while it is built is built anew when the scale changes.
 double interfaceSize();
 void setInterfaceSize(double);
 double len(double);                                // lengths, rounded to whole pixels

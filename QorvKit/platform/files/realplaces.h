@@ -1,4 +1,4 @@
-// A folder behind a link has several paths. Whoever lists it keeps the one that the user knows it by, but it is one place: this
+// A folder behind a link has several paths. Lists keep the one that the user knows it by, but it is one place: this
 // remembers where it really is, since the disk or host that knows may not answer at once.
 
 #pragma once

@@ -1,5 +1,5 @@
 // Keeps copies of files that the user has thrown away, as long as that can be undone. Copies that are left in the end go to the
-// trash, where he looks for deleted things: once nothing can undo it any more, when the program ends, or at the next start after
+// trash, where one looks for deleted things: once nothing can undo it any more, when the program ends, or at the next start after
 // a crash. Blocks: workers only.
 
 #pragma once

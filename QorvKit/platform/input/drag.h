@@ -19,7 +19,7 @@ namespace qorv {
 
 // After 5 points of movement. Other programs may only copy, so that no file manager moves files out of a repository. Paths that
 // do not exist are left out. `listName` may be empty. `ended` is called when it is over, on every path.
-// A nested event loop runs meanwhile: whoever calls may be gone when it returns.
+// A nested event loop runs meanwhile: the caller may be gone when it returns.
 void beginFileDrag(QWidget* view, const QStringList& paths, const QString& listName, const std::vector<QPixmap>& icons,
                    std::function<void()> ended);
 

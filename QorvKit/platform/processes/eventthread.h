@@ -1,4 +1,4 @@
-// A thread that waits on descriptors and calls whoever listens to them. What it calls must neither throw nor block others.
+// A thread that waits on descriptors and calls their listeners. What it calls must neither throw nor block others.
 
 #pragma once
 

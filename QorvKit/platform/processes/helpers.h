@@ -23,7 +23,7 @@ class Helpers {
     void interrupt();                              // Ctrl+C for them; once more ends those that don't listen
     bool wereInterrupted() const { return asked > 0; }
 
-    // By whoever waits for a command, again and again. `command`: Git, or a shell that has started it.
+    // Called again and again while a command is waited for. `command`: Git, or a shell that has started it.
     void lookAfter(pid_t command, Computer&);
 
    private:

@@ -7,7 +7,7 @@
 
 namespace qorv {
 
-// Held by whoever changes a variable. The system moves the others about then, and may free the list of
+// Held while a variable is changed. The system moves the others about then, and may free the list of
 // them, which workers read for their child processes.
 std::recursive_mutex& ownVariables();
 

@@ -33,7 +33,7 @@ class Pty {
     QString foregroundProgram() const;             // empty while the started program itself is in front
     QString companionProgram() const;              // one that a script runs, beside itself in front; empty: none
     QString folderInFront() const;                 // where the program in front works; empty when nobody knows
-    void hangUp();                                 // as if the terminal were unplugged; whoever ignores that lives on
+    void hangUp();                                 // as if the terminal were unplugged; a program that ignores it lives on
 
    private:
     struct Inside;

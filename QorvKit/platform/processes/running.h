@@ -1,4 +1,4 @@
-// What the system tells of processes that run, whoever has started them. They may end at any moment, and then nothing is told. In
+// What the system tells of running processes, other programs' too. They may end at any moment, and then nothing is told. In
 // containers those that have ended may be listed for good, since nobody there asks for their end.
 
 #pragma once

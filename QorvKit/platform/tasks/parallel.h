@@ -14,7 +14,7 @@
 
 namespace qorv {
 
-// Where no thread is to be had, whoever asks for the result does the work himself.
+// Where no thread is to be had, the work is done by the thread that asks for the result.
 inline constexpr std::launch ownThread = std::launch::async | std::launch::deferred;
 
 // Runs each function in a thread of its own, under the stop of the caller, and returns their results when all have ended.

@@ -26,7 +26,7 @@ struct Shield {
 // The stop of the calling thread, to be handed on to threads that work for it; none outside a worker and under a Shield.
 std::shared_ptr<std::atomic<bool>> currentStop();
 
-// Makes `flag` the stop of the calling thread while it lives; for whoever runs workers, and for tests.
+// Makes `flag` the stop of the calling thread while it lives; for code that runs workers, and for tests.
 struct StopScope {
     explicit StopScope(std::shared_ptr<std::atomic<bool>> flag);
     ~StopScope();

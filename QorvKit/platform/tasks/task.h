@@ -27,7 +27,7 @@ namespace qorv {
 template <class T>
 struct TaskPromise;
 
-// Throws `Cancelled` when the running task has been cancelled, or has lost its owner. Work under a shield heeds only the latter.
+// Throws `Cancelled` when the running task has been cancelled, or has lost its owner. Work under a shield heeds only that loss.
 enum class Heed { Cancel, OwnerOnly };
 void throwIfCancelled(Heed = Heed::Cancel);
 

@@ -1,4 +1,4 @@
-// How spawned tasks run. Whoever makes a new thing to await builds it from a `Pause`:
+// How spawned tasks run. A new thing to await is built from a `Pause`:
 //
 //     co_await Pause{OnCancel::Resume, [&](Waker wake) { timer = after(time, std::move(wake)); }};
 //

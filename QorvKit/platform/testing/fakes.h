@@ -32,7 +32,7 @@ struct Fakes {
 };
 Fakes& fakes();
 
-// Whoever listens for such a change is told.
+// Listeners for such a change are told.
 void setDesktopAppearance(std::optional<Appearance>);
 void setAppActive(std::optional<bool>);
 

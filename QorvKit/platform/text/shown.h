@@ -1,5 +1,5 @@
-// What others have written, as it is shown: subjects and messages, names of people, files and branches. Whoever
-// may push can write anything into a history: one endless line would take minutes to typeset, and signs that turn
+// What others have written, as it is shown: subjects and messages, names of people, files and branches. A
+// colleague who may push can write anything into a history: one endless line would take minutes to typeset, and signs that turn
 // the direction of text make it read as something else.
 
 #pragma once

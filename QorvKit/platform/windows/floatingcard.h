@@ -26,7 +26,7 @@ class FloatingCard {
     void hide();
     bool isShown() const;
 
-    std::function<void()> hidden;                  // told each time, whoever hid it
+    std::function<void()> hidden;                  // told each time, also when its owner hid it
 
    private:
     struct Inside;

@@ -35,14 +35,14 @@ void append(Menu&, const Menu& items);
 
 // Returns at once. An empty menu does not open; leading, trailing and double separators vanish.
 //
-// What is chosen runs only while `over` lives and `isWanted` says so, if it is given: whoever made the menu may have gone since.
+// What is chosen runs only while `over` lives and `isWanted` says so, if it is given: the menu's maker may have gone since.
 // So items capture what they need as it is, `this` of a widget or of a component included.
 void popUp(Menu, QWidget* over, QPointF at, std::function<bool()> isWanted = {});         // `at` in `over`
 void popUpWhereAsked(Menu);                        // at the pointer, or below the view whose key has asked for it
 
 // For a menu that has to wait for its contents: remembers place and window of the pointer's last event. `popUp` does nothing
-// when the window has lost the keyboard meanwhile, or when its user has pressed a key or clicked: the menu would take from him
-// what he types.
+// when the window has lost the keyboard meanwhile, or when its user has pressed a key or clicked: the menu would take what
+// is typed.
 class MenuPlace {
    public:
     MenuPlace();

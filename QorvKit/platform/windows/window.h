@@ -47,7 +47,7 @@ class Window : public QWidget {
     double pressedAt = 0, pressedBefore = 0;
     void pressIsForLater() { pressedAt = pressedBefore; }      // the last one is kept for a view that is still to come
 
-    std::function<bool()> mayClose;                // false refuses or delays; whoever delays calls `close` again
+    std::function<bool()> mayClose;                // false refuses or delays; to delay, call `close` again later
     std::function<void()> closed;
     KeyCommands commands;                          // asked at every key that the focused view does not claim
 

@@ -37,7 +37,7 @@ Included included(const Project&, const QSet<QString>& unseen = {});
 bool lacksTypedText(AppStore&, Project&);
 
 // What was typed and saved a moment ago belongs to the commit, so this waits until the list has those files. Answers with files
-// that other programs have changed meanwhile: the user had not seen them when he asked for the commit, so they wait for the next
+// that other programs have changed meanwhile: the user had not seen them when asking for the commit, so they wait for the next
 // one.
 Task<QSet<QString>> listTyped(AppStore&, std::shared_ptr<Project>);
 Task<> listed(Project&);                           // waits until the list shows all that was done; throws `Stopped`

@@ -90,7 +90,7 @@ class GitGraphModel : public std::enable_shared_from_this<GitGraphModel> {
 
     struct Searched {
         QStringList scope;
-        Shared<QList<Commit>> commits;             // still being read, perhaps: whoever types on waits for the same
+        Shared<QList<Commit>> commits;             // still being read, perhaps: the next letter typed waits for the same
     };
     std::optional<Searched> searched;
     TaskSlot searching;

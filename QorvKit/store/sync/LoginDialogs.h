@@ -8,6 +8,6 @@
 namespace qorv {
 
 DialogRequest loginDialog(const LoginSubject&, const KnownLogins::Answer& before);       // without its actions
-QString loginAnswer(const LoginSubject&, const DialogRequest::Answer&);  // as whoever asks wants to have it
+QString loginAnswer(const LoginSubject&, const DialogRequest::Answer&);  // in the form that the asking command expects
 
 }  // namespace qorv

@@ -12,7 +12,7 @@ class Project;
 
 namespace Pulling {
 
-// Into the checked-out branch. The defaults are for whoever begins one; its dialogs go on with others.
+// Into the checked-out branch. The defaults are for a new pull; its dialogs go on with others.
 void pull(AppStore&, Project&, PullStrategy = PullStrategy::configured, bool autostash = false);
 
 // A local branch that is not checked out, as far as it has no commits of its own.

@@ -22,8 +22,8 @@ using ProgramRows = QList<DialogRequest::Item>;
 // that does not answer count as running.
 Task<TerminalTabs> busyTerminals(TerminalTabs);
 
-// A row for each of them, for whoever closes tabs: `then` runs at once when no host has to be asked, and not at all when the
-// window is gone.
+// A row for each of them, for the question before tabs are closed: `then` runs at once when no host has to be asked, and not at
+// all when the window is gone.
 void withRunningPrograms(AppStore&, const TerminalTabs&, std::function<void(const ProgramRows&)> then);
 
 }  // namespace qorv

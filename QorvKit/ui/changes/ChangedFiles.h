@@ -17,7 +17,7 @@ struct ChangedFiles : Component {
     ChangeList* list;                              // one of its own
     Observed<std::optional<QString>> Project::* selection;
     View whenEmpty;                                // without any change
-    Action onSelect;                               // the selection has moved, whoever moved it
+    Action onSelect;                               // the selection has moved, by the user or the program
     Binding<QSet<QString>> multiSelection = {};    // unbound: one row at a time
     // With ticks, both are given.
     std::function<Inclusion(const ChangeRow&)> inclusion = {};

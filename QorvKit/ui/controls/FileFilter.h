@@ -15,7 +15,7 @@ struct FileFilter : Component {
     View body();
 };
 
-// One that is there only while the list is long or somebody writes in it. When he leaves it, it stays until the list changes:
+// One that is there only while the list is long or somebody writes in it. Once left, it stays until the list changes:
 // else the rows would move under the pointer.
 struct LongListFilter : Component {
     qsizetype count;                               // of all files

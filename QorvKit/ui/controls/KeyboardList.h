@@ -64,7 +64,7 @@ struct KeyboardRows : Component {
     std::function<void(int, QPointF place)> onDoubleClick;               // the place in the row
     Action onLastRowAppear;
     int rowsAhead = 0;
-    bool newestFirst = false;                      // whoever stands on the first row sees what comes above it
+    bool newestFirst = false;                      // while the first row is the current one, rows that come above it are shown
     int revealToken = 0;
     std::function<void(double)> onScroll;
     std::function<bool(int)> canSelect;

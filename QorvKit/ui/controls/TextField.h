@@ -1,4 +1,4 @@
-// A field for one line of text, without frame or ground: whoever shows it gives it both.
+// A field for one line of text, without frame or ground: the view around it gives it both.
 
 #pragma once
 

@@ -85,7 +85,7 @@ class TextWidget : public Base {
 
     void tell() {
         if (composing || this->signalsBlocked() || written() == dressed.text.get()) return;
-        FocusToken::next();                        // whoever types stays here: ends older wishes
+        FocusToken::next();                        // typing keeps the keyboard here: it ends older wishes
         known = written();
         dressed.text.set(known);
     }

@@ -1,5 +1,5 @@
 // The sections of the settings page, each in a file of its own. All windows share the preferences, so a control only writes its
-// own, and whoever obeys it follows.
+// own, and all that obeys the preference follows.
 
 #pragma once
 
