@@ -3,6 +3,8 @@
 
 #include "model/ChangeList.h"
 #include "model/Following.h"
+#include "model/Project.h"
+#include "model/Ticks.h"
 #include "platform/testing/fakes.h"
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
@@ -143,7 +145,7 @@ int main(int argc, char** argv) {
     add("tick a file", [](Panel& panel, bool) { toggle("f:" + panel.project.peek()->status.peek().changes[5].path, panel); });
     add("tick all", [](Panel& panel, bool) { toggle("g:changes", panel); });
     add("tick a file, others unticked", [](Panel& panel, bool) {
-        if (panel.project.peek()->choices().ticks.isEmpty()) toggle("g:changes", panel);
+        if (panel.project.peek()->ticks.choices().ticks.isEmpty()) toggle("g:changes", panel);
         toggle("f:" + panel.project.peek()->status.peek().changes[5].path, panel);
     });
     add("fold a folder", [](Panel& panel, bool isFirst) { fold("d:changes:src/one0", isFirst, panel); });

@@ -5,6 +5,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/MarkdownPanes.h"
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/input/clipboard.h"
 #include "platform/testing/fakes.h"

@@ -4,6 +4,7 @@
 #include "git/Command.h"
 #include "git/history/Log.h"
 #include "model/CommitLog.h"
+#include "model/Project.h"
 #include "platform/testing/fakes.h"
 #include "store/AppStore.h"
 #include "store/graph/GitGraphModel.h"

@@ -3,9 +3,11 @@
 
 #include "model/Following.h"
 #include "model/RowIds.h"
+#include "model/Ticks.h"
 #include "platform/testing/fakes.h"
 #include "store/AppStore.h"
 #include "store/groups/GroupList.h"
+#include "store/groups/ShownGroup.h"
 #include "support/application.h"
 #include "ui/changes/GroupPanel.h"
 #include "view/probe.h"
@@ -43,7 +45,7 @@ struct Scene {
         }
         store->projectGroups.set({"/code"});
         store->selectedProjectID.set(store->projects->first()->id);
-        store->selectedGroup.set("/code");
+        store->group.folder.set("/code");
         probe = std::make_unique<view::Probe>(GroupPanel{.folder = "/code"}.provide(store.get()), size);
         follow();
     }
@@ -56,7 +58,7 @@ struct Scene {
     void follow() {
         frame();
         test::waitFor(
-            [&, turns = 0]() mutable { return ++turns > 3 && !store->groupList->isBehind() && backgroundCalls() == 0; });
+            [&, turns = 0]() mutable { return ++turns > 3 && !store->group.list->isBehind() && backgroundCalls() == 0; });
         frame();
     }
 
@@ -98,14 +100,14 @@ void add(const char* name, const std::function<void(Scene&, int round)>& action)
 int main(int argc, char** argv) {
     add("fold a repository", [](Scene& scene, int round) {
         const QString id = RowIds::repository(scene.store->projects->at(1)->id);
-        scene.store->groupFolded.set(round % 2 ? QSet<QString>() : QSet<QString>{id});
+        scene.store->group.folded.set(round % 2 ? QSet<QString>() : QSet<QString>{id});
     });
     add("type a letter of the filter",
-        [](Scene& scene, int round) { scene.store->groupFilter.set(round % 2 ? "file" : "file4"); });
+        [](Scene& scene, int round) { scene.store->group.filter.set(round % 2 ? "file" : "file4"); });
     add("refresh one", [](Scene& scene, int round) { scene.store->projects->at(50)->following.show(statusOf(50, round)); });
     add("tick a file", [](Scene& scene, int round) {
         Project& project = *scene.store->projects->at(1);
-        project.setIncluded(round % 2, {project.allChanges().at(1)});
+        project.ticks.setIncluded(round % 2, {project.allChanges().at(1)});
     });
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();

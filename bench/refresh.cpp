@@ -4,6 +4,7 @@
 
 #include "git/Command.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

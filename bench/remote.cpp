@@ -13,6 +13,7 @@
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/Staging.h"
+#include "store/UndoItem.h"
 #include "store/Viewing.h"
 #include "store/committing/Committing.h"
 

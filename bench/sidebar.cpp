@@ -3,6 +3,7 @@
 
 #include "model/FileTreeIndex.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "platform/files/paths.h"
 #include "platform/testing/fakes.h"

@@ -4,6 +4,8 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/Command.h"
 #include "model/Find.h"
+#include "model/Project.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
@@ -166,7 +168,7 @@ void untick(benchmark::State& state) {
         window.settle();
         thread.end();
     }
-    if (window.project->choices().leftOut.isEmpty()) state.SkipWithError("nothing left out");
+    if (window.project->ticks.choices().leftOut.isEmpty()) state.SkipWithError("nothing left out");
     thread.tell(state);
 }
 BENCHMARK(untick)->Unit(benchmark::kMillisecond)->Iterations(200);

@@ -8,7 +8,8 @@ target_link_libraries(qorv_headers PUBLIC ${QORV_LIBRARIES})
 target_include_directories(qorv_headers PUBLIC ${CMAKE_SOURCE_DIR}/QorvKit)
 target_precompile_headers(qorv_headers PRIVATE ${CMAKE_SOURCE_DIR}/cmake/headers.h)
 
-# What acts on a window includes its store nearly everywhere, which is half of the work of compiling it.
+# What acts on a window is made of views, which are half of the work of compiling it. Its store stays out: a field more there
+# would compile all of this anew.
 add_library(qorv_window_headers STATIC ${CMAKE_SOURCE_DIR}/cmake/headers.cpp)
 target_link_libraries(qorv_window_headers PUBLIC qorv_headers)
 target_precompile_headers(qorv_window_headers PRIVATE ${CMAKE_SOURCE_DIR}/cmake/window-headers.h)

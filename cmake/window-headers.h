@@ -2,7 +2,8 @@
 #pragma once
 
 #include "headers.h"
+#include "platform/tasks/observe.h"
+#include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
-#include "store/AppStore.h"
 #include "view/view.h"

@@ -5,6 +5,7 @@
 #include "app/Leaving.h"
 #include "app/OpenRequest.h"
 #include "model/KeptChoices.h"
+#include "model/Project.h"
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"

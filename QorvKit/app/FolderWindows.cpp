@@ -2,6 +2,7 @@
 
 #include "app/AppDelegate.h"
 #include "app/AppWindow.h"
+#include "model/Project.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/tasks.h"

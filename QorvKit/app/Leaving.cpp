@@ -1,5 +1,6 @@
 #include "app/Leaving.h"
 
+#include "model/Project.h"
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"

@@ -11,6 +11,7 @@
 #include "model/GitElsewhere.h"
 #include "model/Project.h"
 #include "model/ProjectFiles.h"
+#include "model/Ticks.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/parallel.h"
@@ -164,7 +165,7 @@ void Following::show(const RepoStatus& next, const std::optional<CommitChoices>&
         if (chosen) asked.choices = *chosen;
         asked.counts = lineCounts;
         // This status already tells what was staged.
-        if (project.ticksOnTheirWay == 0 && !refreshQueued) asked.staging = {};
+        if (project.ticks.onTheirWay == 0 && !refreshQueued) asked.staging = {};
     });
 }
 
@@ -173,8 +174,9 @@ Task<bool> Following::handOver(RepoStatus next) {
     const auto isLast = [&last](const RepoStatus& status) { return status.changes.isSharedWith(last.changes) && status == last; };
     // The list gets the status and the choices together. Otherwise a renamed file could be committed before it is known that it
     // was to stay out.
-    const CommitChoices chosen = co_await project.choicesFor(next);
-    if (isLast(next) && project.changes.asked.peek().staging.isEmpty() && chosen.isSharedWith(project.choices())) co_return false;
+    const CommitChoices chosen = co_await project.ticks.choicesFor(next);
+    const bool isChosen = chosen.isSharedWith(project.ticks.choices());
+    if (isLast(next) && project.changes.asked.peek().staging.isEmpty() && isChosen) co_return false;
     show(next, chosen);
     co_await project.changes.settled();
     co_return !isLast(project.status.peek());

@@ -3,9 +3,9 @@
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/Following.h"
-#include "model/KeptChoices.h"
 #include "model/ProjectFiles.h"
 #include "model/ProjectTree.h"
+#include "model/Ticks.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/files/realplaces.h"
@@ -28,8 +28,8 @@ Project::Project(const Location& location)
       ownedFiles(std::make_unique<ProjectFiles>(*this)), following(*ownedFollowing), files(*ownedFiles),
       ownedChanges(std::make_unique<ChangeList>()), ownedCompared(std::make_unique<ChangeList>()),
       ownedCommitFiles(std::make_unique<ChangeList>()), changes(*ownedChanges),
-      ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog), commitFiles(*ownedCommitFiles), compared(*ownedCompared),
-      keptChoices(KeptChoices::of(url)) {
+      ownedTicks(std::make_unique<Ticks>(*this)), ticks(*ownedTicks),
+      ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog), commitFiles(*ownedCommitFiles), compared(*ownedCompared) {
     // Whoever picks a file wants to see it, also the one that is picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
         reactions.push_back(shown->onWrite([this, shown](const std::optional<QString>&) {
@@ -45,23 +45,9 @@ Project::Project(const Location& location)
         following.followIgnored();
     }));
     changes.onShown = [this] { followList(); };
-    reactions.push_back(changes.asked.onWrite([this](const ChangesAsked& before) {
-        if (changes.asked.peek().ticksSame(before)) return;
-        // What another window has chosen is remembered there. This one may be hidden and not know the latest changes: both would
-        // correct each other for ever.
-        const bool isFromElsewhere = choices().isSharedWith(keptChoices->now.peek());
-        keptChoices->keep(choices());
-        if (!isFromElsewhere) rememberLeftOut();
-        if (onInclusionChanged) onInclusionChanged();
-    }));
     reactions.push_back(messageBox.purpose.onWrite([this](const auto&) {
         if (messageBox.amends() != changes.asked.peek().amends)
             changes.ask([this](ChangesAsked& asked) { asked.amends = messageBox.amends(); });
-    }));
-    if (key != url.projectKey()) keptChoices->takeOver(key);
-    choose(keptChoices->now.peek());
-    reactions.push_back(keptChoices->now.onWrite([this](const auto&) {   // in another window
-        if (!keptChoices->now.peek().isSharedWith(choices())) choose(keptChoices->now.peek());
     }));
     commitFiles.ask([](ChangesAsked& asked) { asked.hasSections = false; });
     reactions.push_back(log.details.onWrite([this](const auto&) {

@@ -2,6 +2,7 @@
 
 #include "git/Repositories.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "platform/desktop/edition.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

@@ -22,6 +22,7 @@
 #include "model/ChangeList.h"
 #include "model/FileTreeIndex.h"
 #include "model/MarkdownPanes.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
@@ -32,11 +33,14 @@
 #include "settings/RegionSettings.h"
 #include "store/LateDialogs.h"
 #include "store/ShortcutRecorder.h"
+#include "store/UndoItem.h"
 #include "store/export/MarkdownExport.h"
 #include "store/graph/GitGraphModel.h"
 #include "store/groups/GroupList.h"
+#include "store/groups/ShownGroup.h"
 #include "store/search/FindInPathModel.h"
 #include "store/search/QuickOpenModel.h"
+#include "store/search/RecentFile.h"
 #include "store/terminals/TerminalManager.h"
 
 namespace qorv {
@@ -62,6 +66,7 @@ AppStore::AppStore(std::optional<SingleRepository> single)
       terminals(std::make_shared<TerminalManager>()),
       gitGraph(std::make_shared<GitGraphModel>()),
       shortcutRecorder(std::make_shared<ShortcutRecorder>()),
+      ownedGroup(std::make_unique<ShownGroup>()), group(*ownedGroup),
       sidebarVisible(settings.regions.sidebarVisible.peek()),
       listVisible(settings.regions.listVisible.peek()),
       viewerVisible(settings.regions.viewerVisible.peek()),
@@ -74,9 +79,9 @@ AppStore::AppStore(std::optional<SingleRepository> single)
         reactions.push_back(visible->onWrite([this](bool) { saveRegionVisibility(); }));
     }
     reactions.push_back(selectedProjectID.onWrite([this](const auto& before) { selectionChanged(before); }));
-    reactions.push_back(selectedGroup.onWrite([this](const auto& before) {
-        const auto& folder = selectedGroup.peek();
-        if (folder != before) groupList = folder ? std::make_shared<GroupList>(*this, *folder) : nullptr;
+    reactions.push_back(group.folder.onWrite([this](const auto& before) {
+        const auto& folder = group.folder.peek();
+        if (folder != before) group.list = folder ? std::make_shared<GroupList>(*this, *folder) : nullptr;
     }));
     reactions.push_back(popup.onWrite([this](const auto&) {
         if (viewer->container) viewer->container->canvas->setCovered(popup.peek().has_value());
@@ -94,8 +99,8 @@ void AppStore::saveRegionVisibility() {
 // A group's list shows its own repositories; picking another one leaves it.
 void AppStore::selectionChanged(const std::optional<QUuid>& before) {
     if (before != selectedProjectID.peek()) terminals->selectedProjectChanged();
-    if (before == selectedProjectID.peek() || !selectedGroup.peek() || !selectedProject()) return;
-    if (!Groups::projectsInGroup(*this, *selectedGroup.peek()).contains(selectedProject())) selectedGroup.set({});
+    if (before == selectedProjectID.peek() || !group.folder.peek() || !selectedProject()) return;
+    if (!Groups::projectsInGroup(*this, *group.folder.peek()).contains(selectedProject())) group.folder.set({});
 }
 
 // ---------------------------------------------------------------------------------------------------- The window's life
@@ -141,7 +146,7 @@ void AppStore::updateActivity() {
 // What a private copy has comes back at the next start: a host that says nothing keeps nobody from quitting.
 bool AppStore::isWriting() const {
     const auto isAtRisk = [](const TypedText::Missing& text) { return text.state == TextState::onItsWay && !text.isSafe; };
-    return isGroupCommitting.peek() || std::ranges::any_of(viewer->typed->missing(), isAtRisk) || viewer->awaitsTyped() ||
+    return group.isCommitting.peek() || std::ranges::any_of(viewer->typed->missing(), isAtRisk) || viewer->awaitsTyped() ||
            std::ranges::any_of(projects.peek(),
                                [](const auto& project) { return project->work->isChanging() && !project->work->awaitsUser(); });
 }
@@ -192,13 +197,13 @@ void AppStore::attach(const std::shared_ptr<Project>& project) {
     };
     project->files.showsIgnored = settings.projects.showIgnoredFiles.peek();
     project->changes.ask([&](ChangesAsked& asked) { asked.usesStagingArea = settings.changes.useStagingArea.peek(); });
-    project->onInclusionChanged = weakly(shared_from_this(), [this, changed = project.get()] {
+    project->ticks.onChanged = weakly(shared_from_this(), [this, changed = project.get()] {
         if (changed == selectedProject()) PickingLines::updateViewerExclusions(*this);
     });
-    project->onStage = weakly(shared_from_this(), [this, changed = project.get()](bool stage, const QList<FileChange>& changes) {
+    project->ticks.onStage = weakly(shared_from_this(), [this, changed = project.get()](bool stage, const auto& changes) {
         Staging::stageFiles(*this, {{changed, changes}}, stage);
     });
-    project->onTrack = weakly(shared_from_this(), [this, changed = project.get()](bool add, const QList<FileChange>& changes) {
+    project->ticks.onTrack = weakly(shared_from_this(), [this, changed = project.get()](bool add, const auto& changes) {
         Staging::setTracked(*this, add, changes, *changed);
     });
     keepDraft(project, !single);

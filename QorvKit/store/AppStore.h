@@ -11,7 +11,6 @@
 
 #pragma once
 
-#include "model/Project.h"
 #include "model/TopTab.h"
 #include "platform/tasks/observe.h"
 #include "platform/tasks/timers.h"
@@ -20,9 +19,7 @@
 #include "store/Popup.h"
 #include "store/SingleRepository.h"
 #include "store/ToastAction.h"
-#include "store/UndoItem.h"
 #include "store/assistant/MessageGeneration.h"
-#include "store/search/RecentFile.h"
 #include "view/focustoken.h"
 
 #include <QHash>
@@ -33,13 +30,16 @@ namespace qorv {
 
 class FindInPathModel;
 class GitGraphModel;
-class GroupList;
 class LateDialogs;
+class Project;
 class QuickOpenModel;
 class Settings;
 class ShortcutRecorder;
 class TerminalManager;
 class ViewerModel;
+struct RecentFile;
+struct ShownGroup;
+struct UndoItem;
 
 namespace WindowLayout {
 enum class Region;
@@ -75,22 +75,17 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     Observed<bool> setAsideFolded = false;
     struct AwaitedSelection {
         QString folder;
-        Errand errand;                             // whoever has gone on since is not led away
+        Errand errand;                             // a user who has gone on since is not led away
     };
     std::optional<AwaitedSelection> awaitedSelection;      // as soon as a worktree is found there
     QHash<QString, TopTab::Pick> tabPicks;         // by the tab's key
     QList<RecentFile> recent;                      // the newest first, at most 40
 
-    // ---- A group's changes in one list ----
+   private:
+    const std::unique_ptr<ShownGroup> ownedGroup;
 
-    Observed<std::optional<QString>> selectedGroup;      // its folder; `activeGroup` tells whether it counts
-    std::shared_ptr<GroupList> groupList;                // store/groups/GroupList.h; none without a selected group
-    Observed<std::optional<QString>> groupSelection;     // the row shown
-    Observed<QSet<QString>> groupSelectedIDs;
-    Observed<QSet<QString>> groupFolded;
-    Observed<QString> groupFilter;
-    Observed<QMap<QString, QString>> groupMessages;      // being written, by folder
-    Observed<bool> isGroupCommitting = false;
+   public:
+    ShownGroup& group;                             // store/groups/ShownGroup.h: the changes of several projects in one list
 
     // ---- The window ----
 
@@ -138,7 +133,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     // ---- The window's life ----
 
     void start();                                  // once, when the window is there
-    bool isWriting() const;                        // files or a repository are being changed: whoever quits waits for it
+    bool isWriting() const;                        // files or a repository are being changed: quitting waits for it
     void updateActivity();                         // whenever the window appears or disappears, or the program comes to the front
     void windowWillClose();                        // ends everything that the window runs
     void checkGit();                               // looks for it again, and reads all projects once it is there
@@ -155,7 +150,7 @@ class AppStore : public std::enable_shared_from_this<AppStore> {
     void takeToastAction();                        // the button of the message that is shown, if it has one
     void copyToPasteboard(const QString& text);    // and says so
     void showPopup(Popup);
-    void closePopup(bool restoreFocus);            // false: its user goes elsewhere, or it goes by itself while he may be typing
+    void closePopup(bool restoreFocus);            // false: its user goes elsewhere, or it goes by itself, perhaps amid typing
     void focusList();
     void focusTree();
     std::optional<QString> focusedListID() const;  // the name of the list with the keyboard

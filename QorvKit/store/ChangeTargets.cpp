@@ -4,7 +4,9 @@
 #include "store/ChangeTargets.h"
 
 #include "model/ChangeList.h"
+#include "model/Project.h"
 #include "model/RowIds.h"
+#include "model/Ticks.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
@@ -90,7 +92,7 @@ QList<IgnoreTarget> ignoreTargets(const ChangeRow& row, const Project& project) 
 static void toggle(const QSet<QString>& rows, Project& project, AppStore& store) {
     const auto apply = [&store, kept = project.shared_from_this()](const ChangesAsked::Tick& tick) {
         if (tick.files.isEmpty()) return;
-        kept->setIncluded(tick.include, tick.files);
+        kept->ticks.setIncluded(tick.include, tick.files);
         const auto isFixed = [rules = kept->changes.shown->of.rules()](const auto& change) { return rules.of(change).isFixed; };
         if (tick.include || !std::ranges::all_of(tick.files, isFixed)) return;
         if (const auto reason = keptByOperation(tick.files, *kept)) store.showToast(*reason);

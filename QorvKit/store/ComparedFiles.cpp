@@ -3,6 +3,7 @@
 #include "store/ComparedFiles.h"
 
 #include "model/ChangeList.h"
+#include "model/Project.h"
 #include "model/RowIds.h"
 #include "model/ViewerModel.h"
 #include "settings/ViewerSettings.h"

@@ -5,6 +5,7 @@
 #include "git/Revisions.h"
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/GoneOn.h"

@@ -3,6 +3,7 @@
 #include "git/WorkingTree.h"
 #include "git/files/Deleting.h"
 #include "model/FileTreeIndex.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"

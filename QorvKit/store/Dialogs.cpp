@@ -1,5 +1,6 @@
 #include "git/Said.h"
 #include "git/branches/HalfCheckout.h"
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "remote/SSHError.h"
 #include "store/AppStore.h"

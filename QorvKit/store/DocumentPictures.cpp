@@ -2,6 +2,7 @@
 
 #include "markdown/PastedPictures.h"
 #include "model/Project.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "store/AppStore.h"
@@ -20,10 +21,10 @@ void tickWithTheirDocuments(AppStore& store, Project& project) {
         const auto document = change(placed.document), picture = change(placed.picture);
         const auto text = store.viewer->typed->lastText(placed.root, placed.document);
         if (!document || !picture || !text) continue;
-        const bool belongs = project.isIncluded(*document) && showsPicture(*text, placed);
+        const bool belongs = project.ticks.isIncluded(*document) && showsPicture(*text, placed);
         if (placed.isTicked == belongs) continue;
         placed.isTicked = belongs;
-        if (project.isIncluded(*picture) != belongs) project.setIncluded(belongs, {*picture});
+        if (project.ticks.isIncluded(*picture) != belongs) project.ticks.setIncluded(belongs, {*picture});
     }
 }
 

@@ -1,6 +1,7 @@
 #include "store/EditorLauncher.h"
 
 #include "canvas/CodeScrollContainer.h"
+#include "model/Project.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"

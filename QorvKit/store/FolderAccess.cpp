@@ -1,6 +1,7 @@
 #include "store/FolderAccess.h"
 
 #include "model/Following.h"
+#include "model/Project.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"

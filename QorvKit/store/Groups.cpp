@@ -4,6 +4,7 @@
 
 #include "model/ChangeTree.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ProjectTree.h"
 #include "model/RowIds.h"
 #include "store/AppStore.h"
@@ -11,6 +12,7 @@
 #include "store/SavedProjects.h"
 #include "store/SidebarTree.h"
 #include "store/Viewing.h"
+#include "store/groups/ShownGroup.h"
 
 namespace qorv::Groups {
 
@@ -30,7 +32,7 @@ QList<Project*> projectsInGroup(const AppStore& store, const QString& folder) {
 }
 
 std::optional<QString> activeGroup(const AppStore& store) {
-    const auto& folder = *store.selectedGroup;
+    const auto& folder = *store.group.folder;
     return folder && store.projectGroups->contains(*folder) && !projectsInGroup(store, *folder).isEmpty() ? folder : std::nullopt;
 }
 
@@ -38,11 +40,11 @@ void openGroup(AppStore& store, const QString& folder) {
     const auto members = projectsInGroup(store, folder);
     if (members.isEmpty()) return;
     store.awaitedSelection.reset();
-    if (store.selectedGroup.peek() != folder) {
-        store.selectedGroup.set(folder);
-        store.groupSelection.set({});
-        store.groupSelectedIDs.set({});
-        store.groupFilter.set({});
+    if (store.group.folder.peek() != folder) {
+        store.group.folder.set(folder);
+        store.group.selection.set({});
+        store.group.selectedIDs.set({});
+        store.group.filter.set({});
     }
     if (!store.listVisible.peek()) Regions::showListRegion(store);
 
@@ -76,7 +78,7 @@ void focusGroupMember(AppStore& store, Project& project, const std::optional<QSt
     SidebarTree::updateDormancy(store);
     changeID ? Viewing::followSelectedChange(store, project) : Viewing::updateViewer(store);
     const auto& shown = project.selectedChangeID.peek();
-    if (shown && RowIds::isFile(*shown)) store.groupSelection.set(project.id.toString(QUuid::WithoutBraces) + '|' + *shown);
+    if (shown && RowIds::isFile(*shown)) store.group.selection.set(project.id.toString(QUuid::WithoutBraces) + '|' + *shown);
 }
 
 }  // namespace qorv::Groups

@@ -5,6 +5,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "git/Revisions.h"
 #include "model/CommitLog.h"
+#include "model/Project.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/quietly.h"

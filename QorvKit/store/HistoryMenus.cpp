@@ -5,6 +5,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "canvas/SelectedText.h"
 #include "model/BlameColumn.h"
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"

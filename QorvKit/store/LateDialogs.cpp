@@ -1,5 +1,6 @@
 #include "store/LateDialogs.h"
 
+#include "model/Project.h"
 #include "platform/tasks/tasks.h"
 #include "platform/tasks/timers.h"
 #include "platform/tasks/until.h"

@@ -6,6 +6,7 @@
 #include "git/Git.h"
 #include "git/branches/Worktrees.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "store/AppStore.h"

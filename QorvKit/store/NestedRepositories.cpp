@@ -5,6 +5,7 @@
 
 #include "git/Repositories.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "platform/files/paths.h"
 #include "platform/files/realplaces.h"
 #include "platform/text/language.h"

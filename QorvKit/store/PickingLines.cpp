@@ -5,8 +5,10 @@
 #include "canvas/CodeCanvasView.h"
 #include "canvas/SelectedText.h"
 #include "model/PickableChange.h"
+#include "model/Project.h"
 #include "model/ReadySeenChange.h"
 #include "model/RememberedChanges.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/until.h"
@@ -36,7 +38,7 @@ void toggleHunkInclusion(AppStore& store, int hunk) {
     const auto shown = project ? PickableChange::shownIn(*store.viewer, *project) : std::nullopt;
     if (!shown || hunk < 0 || hunk >= shown->document->hunks.size()) return;
     if (project->isStaging()) return Staging::stageLines(store, shown->linesOfHunk(hunk), shown->change, *project, true);
-    project->toggleHunk(hunk, *shown);
+    project->ticks.toggleHunk(hunk, *shown);
     store.viewer->typed->save();                   // what was picked is looked for on the disk
 }
 
@@ -44,7 +46,7 @@ static void includeLines(AppStore& store, bool include, const QSet<ChangeLine>& 
     const auto shown = PickableChange::shownIn(*store.viewer, project);
     if (!shown) return;
     if (!project.isStaging()) {
-        project.includeLines(include, lines, *shown);
+        project.ticks.includeLines(include, lines, *shown);
         store.viewer->typed->save();               // what was picked is looked for on the disk
         return;
     }
@@ -57,7 +59,7 @@ void updateViewerExclusions(AppStore& store) {
     if (!canvas || store.viewer->isLoading.peek()) return;
     auto* project = store.selectedProject();
     const auto shown = project ? PickableChange::shownIn(*store.viewer, *project) : std::nullopt;
-    canvas->setCommitTicks(shown ? std::optional(project->commitTicks(*shown)) : std::nullopt);
+    canvas->setCommitTicks(shown ? std::optional(project->ticks.of(*shown)) : std::nullopt);
     if (shown && !project->isStaging()) makeSeenChangeReady(*shown);
 }
 
@@ -79,7 +81,7 @@ bool addInclusionItems(AppStore& store, Menu& menu, Project& project) {
     const auto shown = PickableChange::shownIn(*store.viewer, project);
     if (!shown) return false;
     const bool isStaging = project.isStaging(), isIncluded = isStaged(shown->change);
-    const auto leftOut = project.leftOutLines(*shown);
+    const auto leftOut = project.ticks.leftOutLines(*shown);
     const auto count = menu.size();
     const RememberedChanges then(*store.viewer);
 

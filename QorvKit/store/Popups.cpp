@@ -1,3 +1,4 @@
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "platform/input/clipboard.h"
 #include "platform/text/language.h"

@@ -1,5 +1,6 @@
 #include "store/ProjectNames.h"
 
+#include "model/Project.h"
 #include "platform/files/paths.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"

@@ -1,6 +1,7 @@
 #include "store/Regions.h"
 
 #include "canvas/CodeCanvasView.h"
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"
 #include "platform/desktop/edition.h"

@@ -2,7 +2,6 @@
 
 #pragma once
 
-#include "model/Project.h"
 #include "settings/WindowLayout.h"
 
 #include <QSet>
@@ -10,6 +9,7 @@
 namespace qorv {
 
 class AppStore;
+enum class ProjectTab;
 
 namespace Regions {
 

@@ -1,6 +1,7 @@
 #include "store/RemovingProjects.h"
 
 #include "model/Following.h"
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"
 #include "store/AppStore.h"

@@ -4,6 +4,7 @@
 #include "git/files/Moving.h"
 #include "model/FileTreeIndex.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/RowIds.h"
 #include "model/TypedText.h"
@@ -15,6 +16,7 @@
 #include "store/Undo.h"
 #include "store/Viewing.h"
 #include "store/RenamingFiles.h"
+#include "store/search/RecentFile.h"
 
 namespace qorv::RenamingFiles {
 

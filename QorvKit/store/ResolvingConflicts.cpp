@@ -3,6 +3,7 @@
 #include "store/ResolvingConflicts.h"
 
 #include "git/conflicts/Conflicts.h"
+#include "model/Project.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"

@@ -9,8 +9,10 @@
 #include "git/files/RollBack.h"
 #include "model/ChangeList.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/RowIds.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
@@ -155,7 +157,7 @@ void rollBack(AppStore& store, const QList<ProjectChanges>& groups) {
             const auto done = byStage ? WorkingTree::rollBackByStage(changes, repo) : WorkingTree::rollBackToHead(changes, repo);
             return {done.record, summary, done.error};
         }});
-        forget.append([changes, kept = project->shared_from_this()] { kept->forgetChoices(changes); });
+        forget.append([changes, kept = project->shared_from_this()] { kept->ticks.forgetChoices(changes); });
     }
     const QString summary = say("Rolled back %1 files in %2 repositories", "已回滚 %2 个仓库里的 %1 个文件");
     const auto forgetAll = [forget] {
@@ -250,7 +252,7 @@ static void rollBackHunkInText(AppStore& store, int hunk, Project& project) {
     const DiffRequest request = *store.viewer->request.peek();
     const auto bytes = [text = store.viewer->editor] { return EditableText::encode(text->lines(), text->format, text->crlf); };
     const auto before = bytes();
-    const UndoItem item{.parts = {{{}, project.id, project.choices()}},
+    const UndoItem item{.parts = {{{}, project.id, project.ticks.choices()}},
                         .summary = fill(say("Rolled back a change in %1", "已回滚 %1 里的一处变更"), shownPath(lastName(request.path)))};
     if (!store.viewer->revertHunkInText(hunk)) return;
     keepWayBack(store, item, request, before, bytes());

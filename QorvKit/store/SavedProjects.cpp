@@ -4,6 +4,7 @@
 
 #include "model/CommitLog.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"

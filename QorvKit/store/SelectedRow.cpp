@@ -10,6 +10,7 @@
 #include "store/Viewing.h"
 #include "store/groups/GroupChanges.h"
 #include "store/groups/GroupList.h"
+#include "store/groups/ShownGroup.h"
 
 #include <algorithm>
 
@@ -27,7 +28,7 @@ static std::optional<ChangeRow> selectedRow(const AppStore& store) {
     const auto* project = store.selectedProject();
     if (!project) return {};
     const auto in = [](const auto& list, const auto& selected) { return shownRow(selected.peek(), list.shown.peek().rows); };
-    if (Groups::activeGroup(store)) return in(*store.groupList, store.groupSelection);
+    if (Groups::activeGroup(store)) return in(*store.group.list, store.group.selection);
     if (project->tab.peek() == ProjectTab::log) return in(project->commitFiles, project->selectedCommitFileID);
     if (project->comparison.peek()) return in(project->compared, project->compareSelectedID);
     return in(project->changes, project->selectedChangeID);

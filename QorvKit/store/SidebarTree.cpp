@@ -4,6 +4,7 @@
 #include "store/SidebarTree.h"
 
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ProjectTree.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
@@ -11,6 +12,7 @@
 #include "store/ProjectNames.h"
 #include "store/SavedProjects.h"
 #include "store/Viewing.h"
+#include "store/groups/ShownGroup.h"
 
 #include <map>
 
@@ -218,7 +220,7 @@ void toggleSetAsideFolded(AppStore& store) {
 }
 
 void ungroup(AppStore& store, const QString& folder) {
-    if (store.selectedGroup.peek() == folder) store.selectedGroup.set({});
+    if (store.group.folder.peek() == folder) store.group.folder.set({});
     auto groups = store.projectGroups.peek();
     groups.removeAll(folder);
     store.projectGroups.set(groups);

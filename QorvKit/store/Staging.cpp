@@ -5,6 +5,8 @@
 #include "git/committing/Staging.h"
 #include "model/ChangeList.h"
 #include "model/Following.h"
+#include "model/Project.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
@@ -133,10 +135,10 @@ void stageLines(AppStore& store, const QSet<ChangeLine>& lines, const FileChange
 
 // Each tick waits for the one before, so that the last one decides however fast they follow.
 static void inTurn(AppStore& store, const QList<std::shared_ptr<Project>>& projects, MakeTask body) {
-    for (const auto& project : projects) project->ticksOnTheirWay++;
+    for (const auto& project : projects) project->ticks.onTheirWay++;
     Undo::edit(store, [projects, body = std::move(body)]() mutable -> Task<> {
         const ScopeGuard ended([projects] {
-            for (const auto& project : projects) project->ticksOnTheirWay--;
+            for (const auto& project : projects) project->ticks.onTheirWay--;
         });
         const auto alone = co_await RepositoryWork::enter(placesOf(projects));
         co_await body();
@@ -160,15 +162,15 @@ static QList<FileChange> stillWanted(bool ticked, const QList<FileChange>& chang
 
 // Whatever the default is by the time that the status is read: it may show a file that is about to leave the index again.
 static void holdTicks(bool ticked, const QList<FileChange>& changes, Project& project) {
-    CommitChoices choices = project.choices();
+    CommitChoices choices = project.ticks.choices();
     for (const auto& change : changes) choices.ticks[change.path] = ticked;
-    project.choose(choices);
+    project.ticks.choose(choices);
 }
 
 static void forgetTicks(const QList<FileChange>& changes, Project& project) {
-    CommitChoices choices = project.choices();
+    CommitChoices choices = project.ticks.choices();
     for (const auto& change : changes) choices.ticks.remove(change.path);
-    project.choose(choices);
+    project.ticks.choose(choices);
 }
 
 void setTracked(AppStore& store, bool add, const QList<FileChange>& changes, Project& project) {

@@ -5,6 +5,7 @@
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/RowIds.h"
 #include "model/TypedText.h"

@@ -3,6 +3,7 @@
 
 #include "store/Tabs.h"
 
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AddingProjects.h"

@@ -6,6 +6,7 @@
 #include "git/files/Undoing.h"
 #include "model/Following.h"
 #include "model/ProjectFiles.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
@@ -124,7 +125,7 @@ Task<bool> apply(AppStore& store, UndoableChange what) {
     std::optional<Error> failure;
     for (const auto& step : what.steps) {
         std::optional<Error> problem;
-        const CommitChoices choices = step.project->choices();
+        const CommitChoices choices = step.project->ticks.choices();
         try {
             const auto done = co_await background([run = step.run, isWork = what.throwsWorkAway] {
                 const auto done = run();
@@ -369,7 +370,7 @@ static void noteRestored(AppStore& store, const UndoItem::Part& part, const Work
     if (files.isEmpty() || part.choices == CommitChoices() || isOfIndexOnly(part.record)) return;
     spawn(changed->weak_from_this(), [changed, files, choices = part.choices]() -> Task<> {
         co_await changed->following.upToDate();    // until then the list does not have them, and would forget it
-        changed->restoreChoices(choices, files);
+        changed->ticks.restoreChoices(choices, files);
     });
 }
 

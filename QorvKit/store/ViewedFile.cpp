@@ -3,6 +3,7 @@
 #include "canvas/CanvasButton.h"
 #include "canvas/CodeScrollContainer.h"
 #include "canvas/SelectedText.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/RememberedChanges.h"
 #include "model/ViewerModel.h"

@@ -8,6 +8,7 @@
 #include "model/CommitLog.h"
 #include "model/Following.h"
 #include "model/HalfWritten.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/RowIds.h"
 #include "model/TypedText.h"
@@ -23,6 +24,8 @@
 #include "store/Groups.h"
 #include "store/SavedProjects.h"
 #include "store/SidebarTree.h"
+#include "store/groups/ShownGroup.h"
+#include "store/search/RecentFile.h"
 
 namespace qorv::Viewing {
 
@@ -281,7 +284,7 @@ static void selectListRow(AppStore& store, const QString& path, Project& project
 
 void select(AppStore& store, Project& project) {
     SidebarTree::revealInSidebar(store, project);
-    store.selectedGroup.set({});
+    store.group.folder.set({});
     bringForward(store, project);
     SidebarTree::updateDormancy(store);
     readSelected(store, project);
@@ -313,7 +316,7 @@ void showTab(AppStore& store, ProjectTab tab) {
     auto* project = store.selectedProject();
     if (!project) return;
     if (!store.listVisible.peek()) view::animate(regionMotion, [&store] { store.listVisible.set(true); });
-    if (tab == ProjectTab::log && Groups::activeGroup(store)) store.selectedGroup.set({});
+    if (tab == ProjectTab::log && Groups::activeGroup(store)) store.group.folder.set({});
     store.focusList();                             // first: whoever types has left the text by that
     if (project->tab.peek() == tab) return;
     project->tab.set(tab);

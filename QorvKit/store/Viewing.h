@@ -5,7 +5,6 @@
 #include "diff/TextPosition.h"
 #include "git/comparing/DiffRequest.h"
 #include "git/status/FileChange.h"
-#include "model/Project.h"
 #include "platform/files/location.h"
 
 #include <QString>
@@ -17,6 +16,7 @@ namespace qorv {
 class AppStore;
 struct Commit;
 class Project;
+enum class ProjectTab;
 
 namespace Viewing {
 

@@ -3,6 +3,7 @@
 #include "git/Git.h"
 #include "model/ChangeList.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"

@@ -8,6 +8,7 @@
 #include "model/ChangeList.h"
 #include "model/FileTreeIndex.h"
 #include "model/Project.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/processes/helpers.h"
@@ -218,6 +219,10 @@ const ChangeRow& first(std::shared_ptr<Project> project) {
     project->changes.filter("src/");
     const QList<ChangeRow>& rows = project->changes.listed().rows;
     return rows.first();
+}
+
+void leaveOut(Project& project, const FileChange& change) {
+    project.ticks.setIncluded(false, {change});
 }
 
 void search(ChangeList& list, const QString& text) {

@@ -1,4 +1,5 @@
 #include "app/Leaving.h"
+#include "model/Project.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/tasks.h"

@@ -1,5 +1,6 @@
 #include "app/AppDelegate.h"
 #include "app/AppWindow.h"
+#include "model/Project.h"
 #include "platform/tasks/timers.h"
 #include "platform/testing/fakes.h"
 #include "platform/testing/robot.h"

@@ -3,6 +3,7 @@
 #include "model/IconReferences.h"
 #include "model/IconSearch.h"
 #include "model/Project.h"
+#include "platform/tasks/background.h"
 #include "platform/tasks/stop.h"
 #include "support/application.h"
 #include "support/repository.h"

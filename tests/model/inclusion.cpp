@@ -3,6 +3,7 @@
 #include "model/Following.h"
 #include "model/KeptChoices.h"
 #include "model/PickableChange.h"
+#include "model/Ticks.h"
 #include "model/ViewerModel.h"
 #include "model/leaving_out.h"
 #include "platform/files/paths.h"
@@ -35,32 +36,32 @@ struct Ticked {
     int told = 0;
 
     Ticked() {
-        project->choose({});
+        project->ticks.choose({});
         project->following.show({.changes = {modified, untracked, added}});
-        project->onTrack = [this](bool track, const QList<FileChange>& changes) {
+        project->ticks.onTrack = [this](bool track, const QList<FileChange>& changes) {
             for (const FileChange& change : changes) tracked.append((track ? '+' : '-') + change.path);
         };
-        project->onInclusionChanged = [this] { told++; };
+        project->ticks.onChanged = [this] { told++; };
     }
 };
 
 TEST(Inclusion, RemembersOnlyTicksThatDifferFromTheDefault) {
     Ticked ticked;
     Project& project = *ticked.project;
-    EXPECT_EQ(paths(project.includedChanges()), (QStringList{"modified", "added"}));
+    EXPECT_EQ(paths(project.ticks.includedChanges()), (QStringList{"modified", "added"}));
 
-    project.setIncluded(true, {untracked});
-    project.setIncluded(false, {modified, added});
-    EXPECT_EQ(paths(project.includedChanges()), QStringList("untracked"));
+    project.ticks.setIncluded(true, {untracked});
+    project.ticks.setIncluded(false, {modified, added});
+    EXPECT_EQ(paths(project.ticks.includedChanges()), QStringList("untracked"));
     EXPECT_EQ(ticked.tracked, (QStringList{"+untracked", "-added"}));
 
-    project.setIncluded(true, {modified, added});
-    project.setIncluded(false, {untracked});
-    EXPECT_TRUE(project.choices().ticks.isEmpty());
+    project.ticks.setIncluded(true, {modified, added});
+    project.ticks.setIncluded(false, {untracked});
+    EXPECT_TRUE(project.ticks.choices().ticks.isEmpty());
     ticked.told = 0;
-    project.setIncluded(true, {modified});
+    project.ticks.setIncluded(true, {modified});
     EXPECT_EQ(ticked.told, 0);
-    project.choose({.ticks = {{"gone", true}}, .leftOut = {}});
+    project.ticks.choose({.ticks = {{"gone", true}}, .leftOut = {}});
     EXPECT_EQ(ticked.told, 1);
 }
 
@@ -74,15 +75,15 @@ TEST(Inclusion, LeavesItToTheIndexWhereThatIsUsed) {
     EXPECT_EQ(project.allChanges(), QList<FileChange>{modified});
     project.changes.ask([](auto& asked) { asked.usesStagingArea = true; });
     EXPECT_EQ(project.allChanges(), (QList<FileChange>{staged, unstaged}));
-    EXPECT_EQ(project.includedChanges(), QList<FileChange>{staged});
+    EXPECT_EQ(project.ticks.includedChanges(), QList<FileChange>{staged});
 
     QList<FileChange> toStage;
-    project.onStage = [&](bool stage, const QList<FileChange>& changes) {
+    project.ticks.onStage = [&](bool stage, const QList<FileChange>& changes) {
         if (stage) toStage = changes;
     };
-    project.setIncluded(true, {unstaged});
+    project.ticks.setIncluded(true, {unstaged});
     EXPECT_EQ(toStage, QList<FileChange>{unstaged});
-    EXPECT_TRUE(project.choices().ticks.isEmpty());
+    EXPECT_TRUE(project.ticks.choices().ticks.isEmpty());
 }
 
 PickableChange shown(const QStringList& left, const QStringList& right, const QList<Hunk>& hunks) {
@@ -99,28 +100,28 @@ TEST(Inclusion, LeavesOutHunksAndLines) {
     const PickableChange change = twoHunks();
     const ChangeLine oldB{true, 1, "b"}, newB{false, 1, "B"}, newD{false, 3, "d"};
 
-    project.toggleHunk(0, change);
-    EXPECT_EQ(project.leftOutLines(change), (QSet<ChangeLine>{oldB, newB}));
-    EXPECT_EQ(project.inclusion(modified), Inclusion::mixed);
-    EXPECT_EQ(project.commitTicks(change), (CommitTicks{true, {1}, {1}}));
-    project.includeLines(true, {oldB}, change);
-    EXPECT_EQ(project.leftOutLines(change), QSet<ChangeLine>{newB});
+    project.ticks.toggleHunk(0, change);
+    EXPECT_EQ(project.ticks.leftOutLines(change), (QSet<ChangeLine>{oldB, newB}));
+    EXPECT_EQ(project.ticks.inclusion(modified), Inclusion::mixed);
+    EXPECT_EQ(project.ticks.of(change), (CommitTicks{true, {1}, {1}}));
+    project.ticks.includeLines(true, {oldB}, change);
+    EXPECT_EQ(project.ticks.leftOutLines(change), QSet<ChangeLine>{newB});
 
     // Half of a hunk left out: the hunk goes out as a whole, then comes back as a whole.
-    project.toggleHunk(0, change);
-    project.toggleHunk(0, change);
-    EXPECT_EQ(project.inclusion(modified), Inclusion::on);
+    project.ticks.toggleHunk(0, change);
+    project.ticks.toggleHunk(0, change);
+    EXPECT_EQ(project.ticks.inclusion(modified), Inclusion::on);
 
     // A file without any line is not ticked; one hunk of it leaves out the others.
-    project.toggleHunk(0, change);
-    project.toggleHunk(1, change);
-    EXPECT_EQ(project.inclusion(modified), Inclusion::off);
-    EXPECT_EQ(paths(project.includedChanges()), QStringList("added"));
-    project.toggleHunk(1, change);
-    EXPECT_EQ(project.leftOutLines(change), (QSet<ChangeLine>{oldB, newB}));
+    project.ticks.toggleHunk(0, change);
+    project.ticks.toggleHunk(1, change);
+    EXPECT_EQ(project.ticks.inclusion(modified), Inclusion::off);
+    EXPECT_EQ(paths(project.ticks.includedChanges()), QStringList("added"));
+    project.ticks.toggleHunk(1, change);
+    EXPECT_EQ(project.ticks.leftOutLines(change), (QSet<ChangeLine>{oldB, newB}));
 
-    project.setIncluded(true, {modified});
-    EXPECT_TRUE(project.choices().leftOut.isEmpty());
+    project.ticks.setIncluded(true, {modified});
+    EXPECT_TRUE(project.ticks.choices().leftOut.isEmpty());
 }
 
 // Also before the list has heard of the edit.
@@ -136,9 +137,9 @@ TEST(Inclusion, KeepsLinesLeftOutWhereTheyGo) {
     };
     for (const auto& [now, toggled, leftOut] : cases) {
         Ticked ticked;
-        ticked.project->toggleHunk(toggled, twoHunks());
-        EXPECT_EQ(ticked.project->leftOutLines(now), leftOut);
-        ticked.project->choose({});
+        ticked.project->ticks.toggleHunk(toggled, twoHunks());
+        EXPECT_EQ(ticked.project->ticks.leftOutLines(now), leftOut);
+        ticked.project->ticks.choose({});
     }
 }
 
@@ -189,12 +190,12 @@ struct LeftOut : testing::Test {
         repo.write("folder/whole", lines(1, 9).replace("5\n", "token=abc\n"));
         repo.write("folder/part", lines(11, 30).replace("13\n", "thirteen\n").replace("25\n", "password=hunter2\n"));
         open();
-        project->setIncluded(false, {change("folder/whole")});
+        project->ticks.setIncluded(false, {change("folder/whole")});
         test::leaveOut({{true, 14, "25"}, {false, 14, "password=hunter2"}}, "folder/part", *project);
         EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
         rest();
     }
-    void TearDown() override { project->choose({}); }
+    void TearDown() override { project->ticks.choose({}); }
 
     static QByteArray lines(int from, int to) {
         QByteArray text;
@@ -225,7 +226,7 @@ struct LeftOut : testing::Test {
     QString seen() const {
         QStringList files;
         for (const FileChange& change : project->allChanges()) {
-            const Inclusion inclusion = project->inclusion(change);
+            const Inclusion inclusion = project->ticks.inclusion(change);
             files.append(change.path + (inclusion == Inclusion::on ? " on" : inclusion == Inclusion::off ? " off" : " mixed"));
         }
         return files.join(", ");
@@ -281,13 +282,13 @@ TEST_F(LeftOut, TakesNothingAlongWhenCommitsAreTakenBack) {
     repo.write("whole", lines(1, 5) + "password=hunter2\n" + lines(6, 9));
     refresh();
     test::leaveOut(secret, "part", *project);
-    project->setIncluded(false, {change("whole")});
+    project->ticks.setIncluded(false, {change("whole")});
     refresh();
     run({{"reset", "--soft", "HEAD~1"}});
     EXPECT_EQ(seen(), "folder/part mixed, folder/whole off, part mixed, whole mixed");
     for (const QString path : {"part", "whole"}) {
         const auto versions = WorkingTree::versionsToCommit(change(path), project->url);
-        EXPECT_EQ(project->choices().leftOut[path].leftOut(versions.sides), secret) << qPrintable(path);
+        EXPECT_EQ(project->ticks.choices().leftOut[path].leftOut(versions.sides), secret) << qPrintable(path);
     }
 }
 
@@ -295,9 +296,9 @@ TEST_F(LeftOut, StaysOutInOtherWindows) {
     const auto first = project;
     open();
     EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
-    project->setIncluded(true, {change("folder/whole")});
-    EXPECT_EQ(first->inclusion(change("folder/whole")), Inclusion::on);
-    first->setIncluded(false, {change("folder/whole")});
+    project->ticks.setIncluded(true, {change("folder/whole")});
+    EXPECT_EQ(first->ticks.inclusion(change("folder/whole")), Inclusion::on);
+    first->ticks.setIncluded(false, {change("folder/whole")});
     EXPECT_EQ(seen(), "folder/part mixed, folder/whole off");
 }
 
@@ -310,10 +311,10 @@ TEST_F(LeftOut, StaysOutBesideAWindowThatKnowsOnlyAnOlderStatus) {
     repo.write("later", "new\n");
     repo.git({"add", "later"});
     refresh();
-    project->setIncluded(false, {change("later")});
+    project->ticks.setIncluded(false, {change("later")});
     rest();
-    EXPECT_EQ(project->choices().leftOut["later"].awaySince, 0);
-    EXPECT_EQ(hidden->choices(), project->choices());
+    EXPECT_EQ(project->ticks.choices().leftOut["later"].awaySince, 0);
+    EXPECT_EQ(hidden->ticks.choices(), project->ticks.choices());
 }
 
 TEST_F(LeftOut, StaysOutOnHosts) {
@@ -321,7 +322,7 @@ TEST_F(LeftOut, StaysOutOnHosts) {
     project = projectOf(host.location(repo.path()));
     refresh();
     EXPECT_EQ(seen(), "folder/part on, folder/whole on");      // another project
-    project->setIncluded(false, {change("folder/whole")});
+    project->ticks.setIncluded(false, {change("folder/whole")});
     test::leaveOut({{true, 14, "25"}, {false, 14, "password=hunter2"}}, "folder/part", *project);
     rest();
     run({{"mv", "folder", "moved"}, {"stash"}, {"stash", "pop", "--index"}});
@@ -329,7 +330,7 @@ TEST_F(LeftOut, StaysOutOnHosts) {
     repo.write("moved/part", "above\n" + repo.read("moved/part").replace("=", " = "));
     refresh();
     const auto versions = WorkingTree::versionsToCommit(change("moved/part"), project->url);
-    EXPECT_EQ(project->choices().leftOut["moved/part"].leftOut(versions.sides),
+    EXPECT_EQ(project->ticks.choices().leftOut["moved/part"].leftOut(versions.sides),
               (QSet<ChangeLine>{{true, 14, "25"}, {false, 15, "password = hunter2"}}));
 }
 
@@ -345,7 +346,7 @@ TEST_F(LeftOut, MayHaveNoLines) {
     repo.write("picture", QByteArray("\0\2", 2));
     repo.git({"-C", "part", "commit", "--quiet", "--allow-empty", "--message=third"});
     refresh();
-    project->setIncluded(false, {change("picture"), change("part")});
+    project->ticks.setIncluded(false, {change("picture"), change("part")});
     rest();
     run({{"stash"}, {"stash", "pop"}});
     EXPECT_EQ(seen(), "folder/part mixed, folder/whole off, part off, picture off");
@@ -369,7 +370,7 @@ TEST_F(LeftOut, LetsOtherChangesIn) {
     const auto sides = WorkingTree::versionsToCommit(change("folder/whole"), project->url).sides;
     PickableChange picked = shown(sides.oldText, sides.newText, sides.hunks);
     picked.change = change("folder/whole");
-    project->toggleHunk(0, picked);
+    project->ticks.toggleHunk(0, picked);
     EXPECT_EQ(seen(), "folder/part on, folder/whole mixed");
 }
 
@@ -387,7 +388,7 @@ TEST_F(LeftOut, LetsOtherChangesInBesideTheOnlyOne) {
 TEST_F(LeftOut, StaysOutWhenOthersAddItToGit) {
     repo.write("new", "secret\n");
     run({{"add", "new"}});
-    project->setIncluded(false, {change("new")});
+    project->ticks.setIncluded(false, {change("new")});
     run({{"reset", "--quiet", "new"}, {"add", "new"}});
     EXPECT_EQ(seen(), "folder/part mixed, folder/whole off, new off");
 }
@@ -463,12 +464,12 @@ TEST(Inclusion, OfARepositoryWithTwoPathsLeavesOutWhatEitherLeftOut) {
     const auto project = test::projectOf(linked);
     EXPECT_EQ(project->url, repo.location());
     EXPECT_TRUE(test::refreshed(*project));
-    EXPECT_EQ(project->includedChanges().size(), 1);
+    EXPECT_EQ(project->ticks.includedChanges().size(), 1);
     const auto again = test::projectOf(repo.location());
     EXPECT_TRUE(test::refreshed(*again));
-    EXPECT_EQ(again->includedChanges().size(), 1);
-    again->setIncluded(false, {again->allChanges().last()});
-    EXPECT_TRUE(test::waitFor([&] { return project->includedChanges().isEmpty(); }));
+    EXPECT_EQ(again->ticks.includedChanges().size(), 1);
+    again->ticks.setIncluded(false, {again->allChanges().last()});
+    EXPECT_TRUE(test::waitFor([&] { return project->ticks.includedChanges().isEmpty(); }));
 }
 
 }  // namespace

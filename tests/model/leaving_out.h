@@ -5,6 +5,7 @@
 #include "git/committing/FileVersions.h"
 #include "model/PickableChange.h"
 #include "model/Project.h"
+#include "model/Ticks.h"
 
 namespace qorv::test {
 
@@ -17,7 +18,7 @@ inline PickableChange pickable(const FileChange& change, const Location& repo) {
 inline void leaveOut(const QSet<ChangeLine>& lines, const QString& path, Project& project) {
     const QList<FileChange> changes = project.allChanges();
     const auto change = std::ranges::find(changes, path, &FileChange::path);
-    if (change != changes.end()) project.includeLines(false, lines, pickable(*change, project.url));
+    if (change != changes.end()) project.ticks.includeLines(false, lines, pickable(*change, project.url));
 }
 
 }  // namespace qorv::test

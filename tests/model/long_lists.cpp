@@ -2,6 +2,7 @@
 
 #include "model/ChangeList.h"
 #include "model/Following.h"
+#include "model/Ticks.h"
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
 #include "project_fixture.h"
@@ -55,19 +56,19 @@ TEST(LongList, TakesTicksInTheirOrder) {
     EXPECT_EQ(project.changes.shown->commit.files, count);
     EXPECT_EQ(project.changes.shown->commit.additions, 2 * count);
 
-    project.setIncluded(false, all);
-    project.setIncluded(true, {all[7]});           // while the others are still on their way
+    project.ticks.setIncluded(false, all);
+    project.ticks.setIncluded(true, {all[7]});           // while the others are still on their way
     list.rest();
-    EXPECT_EQ(paths(project.includedChanges()), QStringList(all[7].path));
+    EXPECT_EQ(paths(project.ticks.includedChanges()), QStringList(all[7].path));
     EXPECT_EQ(project.changes.shown->commit.files, 1);
     EXPECT_EQ(list.section(), Inclusion::mixed);
 
-    project.setIncluded(true, all);
-    project.setIncluded(false, {all[7]});
+    project.ticks.setIncluded(true, all);
+    project.ticks.setIncluded(false, {all[7]});
     project.following.refresh();
     list.rest();
     EXPECT_EQ(project.changes.shown->commit.files, count - 1);
-    EXPECT_EQ(project.choices().ticks.size(), 1);
+    EXPECT_EQ(project.ticks.choices().ticks.size(), 1);
 }
 
 // What is ticked is what one sees; the next tick goes on from the last one all the same.
@@ -75,17 +76,17 @@ TEST(LongList, ShowsTicksTogetherWithTheirFolders) {
     const LongList list;
     Project& project = *list.project;
     const FileChange first = project.allChanges().first(), last = project.allChanges().last();
-    project.setIncluded(false, {first});
-    project.setIncluded(false, {last});
+    project.ticks.setIncluded(false, {first});
+    project.ticks.setIncluded(false, {last});
     test::leaveOut({{false, 1, "and longer"}}, last.path, project);
-    EXPECT_TRUE(project.isTicking());
-    EXPECT_EQ(project.isIncluded(first), list.section() == Inclusion::on);
+    EXPECT_TRUE(project.ticks.isTicking());
+    EXPECT_EQ(project.ticks.isIncluded(first), list.section() == Inclusion::on);
     EXPECT_FALSE(project.changes.asked.peek().rules().includes(first));
     list.rest();
-    EXPECT_FALSE(project.isTicking());
-    EXPECT_EQ(project.includedChanges().size(), count - 2);
+    EXPECT_FALSE(project.ticks.isTicking());
+    EXPECT_EQ(project.ticks.includedChanges().size(), count - 2);
     EXPECT_EQ(list.section(), Inclusion::mixed);
-    EXPECT_TRUE(project.choices().leftOut.contains(last.path));
+    EXPECT_TRUE(project.ticks.choices().leftOut.contains(last.path));
 }
 
 TEST(LongList, FollowsFilterFoldersAndStatusAtOnce) {

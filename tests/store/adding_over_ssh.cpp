@@ -2,7 +2,9 @@
 
 #include "store/hosts/AddingOverSSH.h"
 
+#include "model/Project.h"
 #include "platform/files/files.h"
+#include "store/Viewing.h"
 #include "store/branches/Checkout.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"

@@ -1,5 +1,6 @@
 #include "git/Git.h"
 #include "model/Following.h"
+#include "model/Ticks.h"
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
 #include "platform/text/language.h"
@@ -9,6 +10,7 @@
 #include "store/assistant/Prompts.h"
 #include "store/assistant/Review.h"
 #include "store/committing/Committing.h"
+#include "store/groups/ShownGroup.h"
 #include "store/terminals_fixture.h"
 
 #include <gmock/gmock.h>
@@ -120,7 +122,7 @@ TEST_F(Assistant, DescribesWhatTheNextCommitHolds) {
     repository.write("other.txt", "secret\n");
     Project& project = open(repository);
     for (const FileChange& change : project.allChanges()) {
-        if (change.path == "other.txt") project.setIncluded(false, {change});
+        if (change.path == "other.txt") project.ticks.setIncluded(false, {change});
     }
     test::leaveOut({{true, 0, "1"}, {false, 0, "one"}}, "kept.txt", project);
     project.commitMessage.set("typed before");
@@ -154,11 +156,11 @@ TEST_F(Assistant, DescribesAGroupByRepository) {
         ASSERT_TRUE(waitFor([&] { return project->hasLoaded.peek() && !project->isRefreshing.peek(); }));
     }
     store->selectedProjectID.set(store->projects.peek().first()->id);
-    store->selectedGroup.set(group.path());
+    store->group.folder.set(group.path());
     useTool("echo Change both");
     MessageGeneration::toggle(*store);
     ASSERT_TRUE(isOver());
-    EXPECT_EQ(store->groupMessages.peek().value(group.path()), "Change both");
+    EXPECT_EQ(store->group.messages.peek().value(group.path()), "Change both");
     EXPECT_THAT(prompt().toStdString(), testing::AllOf(HasSubstr("Repository one:\n\n"), HasSubstr("Repository two:\n\n"),
                                                        HasSubstr("+text of two"), Not(HasSubstr("Repository three"))));
 }
@@ -236,7 +238,7 @@ TEST_F(Assistant, TellsWhatWentWrong) {
     store->answerDialog(true, "exec false");
     ASSERT_TRUE(waitFor([&] { return store->toast.peek().has_value(); }));
     EXPECT_EQ(store->toast.peek(), "Tick the files to commit");
-    project.setIncluded(true, project.allChanges());
+    project.ticks.setIncluded(true, project.allChanges());
     for (auto [tool, title] :
          {std::pair{"echo no key >&2; false", "“cat” exited with status 1."}, {"echo", "“cat” printed nothing."}}) {
         useTool(tool);

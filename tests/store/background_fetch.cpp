@@ -2,6 +2,7 @@
 
 #include "store/sync/BackgroundFetch.h"
 
+#include "model/Project.h"
 #include "store/sync/Pulling.h"
 #include "store/syncing_fixture.h"
 

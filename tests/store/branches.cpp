@@ -2,11 +2,13 @@
 
 #include "model/ChangeList.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "store/branches/Branches.h"
 
 #include "git/Git.h"
 #include "git/branches/History.h"
 #include "git/stashes/Stash.h"
+#include "store/UndoItem.h"
 #include "store/branches/Tags.h"
 #include "store/branches/Worktrees.h"
 #include "store/stashes/Stashes.h"

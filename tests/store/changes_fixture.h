@@ -3,6 +3,7 @@
 #pragma once
 
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "store/Undo.h"

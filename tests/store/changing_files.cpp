@@ -4,6 +4,7 @@
 #include "changes_fixture.h"
 #include "model/ChangeTree.h"
 #include "model/ProjectFiles.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
 #include "store/ChangeTargets.h"
@@ -11,7 +12,9 @@
 #include "store/IgnoringFiles.h"
 #include "store/RenamingFiles.h"
 #include "store/RollingBack.h"
+#include "store/UndoItem.h"
 #include "store/Viewing.h"
+#include "store/search/RecentFile.h"
 
 #include <gmock/gmock.h>
 
@@ -295,16 +298,16 @@ TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsOnlyPutAside) {
 
 TEST_F(ChangingFiles, LeavesOutOfTheCommitWhatIsRenamed) {
     open({{"a", "1\n2\n3\n"}, {"b/c", "1\n"}}, {{"a", "1\n2\nthree\n"}, {"b/c", "2\n"}});
-    project->setIncluded(false, {change("b/c")});
+    project->ticks.setIncluded(false, {change("b/c")});
     test::leaveOut({{false, 2, "three"}}, "a", *project);
     RenamingFiles::rename(*store, "b", "d", true, *project);
     settle();
     RenamingFiles::rename(*store, "a", "e", false, *project);
     settle();
-    EXPECT_EQ(project->inclusion(change("d/c")), Inclusion::off);
-    EXPECT_EQ(project->inclusion(change("e")), Inclusion::mixed);
+    EXPECT_EQ(project->ticks.inclusion(change("d/c")), Inclusion::off);
+    EXPECT_EQ(project->ticks.inclusion(change("e")), Inclusion::mixed);
     undo();
-    EXPECT_EQ(project->inclusion(change("a")), Inclusion::mixed);
+    EXPECT_EQ(project->ticks.inclusion(change("a")), Inclusion::mixed);
 }
 
 TEST_F(ChangingFiles, RenamesOntoNothingThatExists) {

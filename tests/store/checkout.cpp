@@ -4,6 +4,7 @@
 
 #include "git/Git.h"
 #include "git/branches/Switching.h"
+#include "model/Project.h"
 #include "store/rewriting/Merging.h"
 #include "store/branches/Worktrees.h"
 #include "store/syncing_fixture.h"

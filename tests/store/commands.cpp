@@ -1,3 +1,4 @@
+#include "model/Project.h"
 #include "platform/desktop/edition.h"
 #include "platform/files/paths.h"
 #include "platform/testing/robot.h"
@@ -11,6 +12,7 @@
 #include "settings/ToolSettings.h"
 #include "store/CommandKeys.h"
 #include "store/ShortcutRecorder.h"
+#include "store/Viewing.h"
 #include "store/store_fixture.h"
 #include "store/terminals/TerminalManager.h"
 

@@ -4,6 +4,7 @@
 #include "markdown/PastedPictures.h"
 #include "model/ChangeList.h"
 #include "model/Following.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
@@ -20,8 +21,8 @@ using namespace qorv::test;
 
 TEST_F(Commits, TakesExactlyWhatIsIncluded) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}, {"new", "new\n"}});
-    project->setIncluded(false, {change("b")});
-    project->setIncluded(true, {change("new")});
+    project->ticks.setIncluded(false, {change("b")});
+    project->ticks.setIncluded(true, {change("new")});
     settle();
     commit("Some of it");
     EXPECT_EQ(committed(), "Some of it a new");
@@ -49,11 +50,11 @@ TEST_F(Commits, WaitsForTheTicksOfThousandsOfFiles) {
         after[QString::number(i)] = "two\n";
     }
     open(before, after);
-    project->setIncluded(false, project->allChanges());
-    project->setIncluded(true, {change("7")});
+    project->ticks.setIncluded(false, project->allChanges());
+    project->ticks.setIncluded(true, {change("7")});
     commit("One");
     EXPECT_EQ(committed(), "One 7");
-    project->setIncluded(true, project->allChanges());
+    project->ticks.setIncluded(true, project->allChanges());
     commit("The others");
     EXPECT_EQ(repository.git({"status", "--porcelain"}), "");
 }
@@ -96,7 +97,7 @@ TEST_F(Commits, TakesWhatWasStagedAMomentAgo) {
 // Its own button does that. The undo of a tick would take the new file out of Git again, and the next commit would delete it.
 TEST_F(Commits, IsNotUndoneByTheKeyForFiles) {
     open({{"a", "1\n"}}, {{"new", "new\n"}});
-    project->setIncluded(true, {change("new")});
+    project->ticks.setIncluded(true, {change("new")});
     settle();
     commit("New");
     undo();
@@ -111,7 +112,7 @@ TEST_F(Commits, LeavesOutPickedLines) {
     commit("The first line");
     EXPECT_EQ(text("a"), "one\n2\n3\n4\n5");
     EXPECT_TRUE(toast().startsWith("Committed 1 file, 1 in part · ")) << toast().toStdString();
-    EXPECT_EQ(project->inclusion(change("a")), Inclusion::on);
+    EXPECT_EQ(project->ticks.inclusion(change("a")), Inclusion::on);
 }
 
 TEST_F(Commits, RefusesWithAReason) {
@@ -120,7 +121,7 @@ TEST_F(Commits, RefusesWithAReason) {
     EXPECT_EQ(toast(), "Write a commit message first");
     commit("First");
     EXPECT_EQ(toast(), "Tick the files to commit");
-    project->setIncluded(true, {change("a")});
+    project->ticks.setIncluded(true, {change("a")});
     settle();
     commit("First");                               // of a repository without any
     EXPECT_EQ(committed(), "First a");
@@ -141,13 +142,13 @@ TEST_F(Commits, SaysThatTheRepositoryCannotBeRead) {
 
 TEST_F(Commits, KeepsEverythingWhenAHookRefuses) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
-    project->setIncluded(false, {change("b")});
+    project->ticks.setIncluded(false, {change("b")});
     addHook("pre-commit", "echo 'no tabs, please' >&2; exit 1\n");
     commit("Try");
     EXPECT_EQ(dialog(), "Commit failed");
     EXPECT_TRUE(store->dialog.peek()->output.value_or("").contains("no tabs, please"));
     EXPECT_EQ(project->commitMessage.peek(), "Try");
-    EXPECT_FALSE(project->isIncluded(change("b")));
+    EXPECT_FALSE(project->ticks.isIncluded(change("b")));
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
 }
 
@@ -184,10 +185,10 @@ TEST_F(Commits, WaitForTextThatCouldNotBeSaved) {
     commit("Second");
     EXPECT_EQ(toast(), "Your latest changes to a are not saved yet");
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
-    project->setIncluded(false, {project->status.peek().changes.first()});
+    project->ticks.setIncluded(false, {project->status.peek().changes.first()});
     commit("Second");                              // the others need not wait
     EXPECT_EQ(repository.git({"show", "--format=", "--name-only"}), "b");
-    project->setIncluded(true, project->status.peek().changes);
+    project->ticks.setIncluded(true, project->status.peek().changes);
     unsaved.reset();
     commit("Third");
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "3");
@@ -197,7 +198,7 @@ TEST_F(Commits, WaitForTextThatCouldNotBeSaved) {
 TEST_F(Commits, BringsTheIndexUpToDateOnceItIsFree) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
     addHook("post-commit", "rm .git/index.lock; mkdir .git/index.lock\n");
-    project->setIncluded(true, {change("a")});
+    project->ticks.setIncluded(true, {change("a")});
     test::leaveOut({{true, 0, "1"}}, "a", *project);          // so that the commit is made from an index of its own
     commit("Locked");
     ASSERT_EQ(dialog(), "The commit was made, but the index is locked");
@@ -226,7 +227,7 @@ TEST_F(Commits, HasTheRepositoryToItself) {
     const Repository other;
     other.write("new", "1\n");
     auto& elsewhere = StoreTest::open(other);
-    elsewhere.setIncluded(true, elsewhere.allChanges());
+    elsewhere.ticks.setIncluded(true, elsewhere.allChanges());
     EXPECT_TRUE(waitFor([&] { return other.git({"diff", "--cached", "--name-only"}) == "new"; }));
 
     repository.write(".git/go", "");
@@ -292,7 +293,7 @@ TEST_F(Commits, AmendsTheCommitWhoseMessageWasShown) {
     EXPECT_EQ(repository.head(), theirs);
     EXPECT_EQ(toast(), fill("Amend undone · %1 is back; what it added is staged", theirs.left(7)));
 
-    project->setIncluded(false, {change("a")});
+    project->ticks.setIncluded(false, {change("a")});
     settle();
     commit("Other words alone");
     EXPECT_EQ(committed(), "Other words alone");
@@ -392,7 +393,7 @@ TEST_F(Commits, KeepsTheChoicesOfACommitThatIsTakenBack) {
     test::leaveOut(lastLine, "a", *project);
     commit("Frist line");
     pressToastButton();
-    EXPECT_EQ(project->inclusion(change("a")), Inclusion::mixed);
+    EXPECT_EQ(project->ticks.inclusion(change("a")), Inclusion::mixed);
     commit("First line");
     EXPECT_EQ(text("a"), "one\n2\n3\n4\n5");
 
@@ -417,7 +418,7 @@ TEST_F(Commits, LeavesOutWhatWasLeftOutSinceACommitThatIsTakenBack) {
     refresh(*project);
     const QSet<ChangeLine> secret = {{true, 8, "9"}, {false, 8, "password=hunter2"}};
     for (const QString name : {"both", "part"}) test::leaveOut(secret, name, *project);
-    project->setIncluded(false, {change("whole")});
+    project->ticks.setIncluded(false, {change("whole")});
     settle();
     Committing::undoLast(*store);
     settle();
@@ -432,18 +433,18 @@ TEST_F(Commits, TakesNoTickFromNewerWordsWhenItIsTakenBack) {
     const QByteArray first = "1\n2\n3\n4\n5\n6\n7\n8\n9\n";
     open({{"price", first}, {"stock", first}},
          {{"price", QByteArray(first).replace("5", "cheaper")}, {"stock", QByteArray(first).replace("5", "half a feature")}});
-    project->setIncluded(false, {change("stock")});
+    project->ticks.setIncluded(false, {change("stock")});
     settle();
     commit("Cheaper");
     repository.git({"stash", "--quiet"});
     refresh(*project);
     repository.write("stock", QByteArray(first).replace("9", "something new"));
     refresh(*project);
-    EXPECT_TRUE(project->isIncluded(change("stock")));
+    EXPECT_TRUE(project->ticks.isIncluded(change("stock")));
     Committing::undoLast(*store);
     settle();
-    EXPECT_TRUE(project->isIncluded(change("stock")));
-    EXPECT_TRUE(project->isIncluded(change("price")));
+    EXPECT_TRUE(project->ticks.isIncluded(change("stock")));
+    EXPECT_TRUE(project->ticks.isIncluded(change("price")));
 }
 
 TEST_F(Commits, LeavesOutOfAMergeWhatHasNothingToDoWithIt) {
@@ -452,11 +453,11 @@ TEST_F(Commits, LeavesOutOfAMergeWhatHasNothingToDoWithIt) {
     repository.write("mine", "1\n");
     repository.git({"add", "a"});
     open({}, {});
-    EXPECT_TRUE(project->isIncluded(change("a")));
-    project->setIncluded(false, {change("a")});
+    EXPECT_TRUE(project->ticks.isIncluded(change("a")));
+    project->ticks.setIncluded(false, {change("a")});
     settle();
-    EXPECT_EQ(project->inclusion(change("a")), Inclusion::on);
-    EXPECT_FALSE(project->isIncluded(change("mine")));
+    EXPECT_EQ(project->ticks.inclusion(change("a")), Inclusion::on);
+    EXPECT_FALSE(project->ticks.isIncluded(change("mine")));
 }
 
 // A pull brings the name of a submodule's new commit, while its folder stays at the old one.
@@ -470,25 +471,25 @@ TEST_F(Commits, KeepTheNewCommitOfASubmodule) {
     open({}, {{"new", "1\n"}});
     repository.git({"add", "new"});
     refresh(*project);
-    EXPECT_FALSE(project->isIncluded(change("part")));
+    EXPECT_FALSE(project->ticks.isIncluded(change("part")));
     EXPECT_EQ(project->changes.shown->commit.folders.value("g:changes"), Inclusion::on);
     project->selectedChangeIDs.set({"g:changes"});
     for (const bool isIn : {false, true, false}) { // the box of all others leaves it alone
         toggleIncluded(*store, *project);
-        EXPECT_EQ(project->isIncluded(change("new")), isIn);
-        EXPECT_FALSE(project->isIncluded(change("part")));
+        EXPECT_EQ(project->ticks.isIncluded(change("new")), isIn);
+        EXPECT_FALSE(project->ticks.isIncluded(change("part")));
     }
     settle();
 
     repository.git({"-C", "part", "commit", "--quiet", "--allow-empty", "--message=Mine"});
     refresh(*project);
-    EXPECT_TRUE(project->isIncluded(change("part")));
+    EXPECT_TRUE(project->ticks.isIncluded(change("part")));
 
     repository.write("part/file", "mine\n");
     commit("Mine, too");
     EXPECT_EQ(committed(), "Mine, too part");
-    EXPECT_FALSE(project->isIncluded(change("part")));         // what is left only the part can commit
-    project->setIncluded(true, {change("part")});
+    EXPECT_FALSE(project->ticks.isIncluded(change("part")));         // what is left only the part can commit
+    project->ticks.setIncluded(true, {change("part")});
     commit("Nothing");
     EXPECT_EQ(toast(), "part has changes of its own · Commit them there first");
 }
@@ -504,7 +505,7 @@ TEST_F(Commits, WaitsForConflictsOfAStashToo) {
     refresh(*project);
     commit("Both");
     EXPECT_EQ(toast(), "Resolve the conflicts first");
-    project->setIncluded(false, {change("a")});
+    project->ticks.setIncluded(false, {change("a")});
     commit("The other");
     EXPECT_EQ(committed(), "The other b");
 }

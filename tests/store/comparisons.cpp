@@ -1,6 +1,7 @@
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/tasks.h"
 #include "store/ComparedFiles.h"

@@ -1,6 +1,8 @@
 #include "canvas/CodeScrollContainer.h"
 #include "changes_fixture.h"
 #include "markdown/PastedPictures.h"
+#include "model/Project.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "store/Viewing.h"
 
@@ -24,7 +26,7 @@ TEST_F(DocumentPictures, GoIntoTheCommitOfTheirDocument) {
         refresh(*project);
         refresh(*project);                         // Git has heard of it
     };
-    const auto isTicked = [&](const QString& path) { return project->isIncluded(change(path)); };
+    const auto isTicked = [&](const QString& path) { return project->ticks.isIncluded(change(path)); };
     repository.write("assets/x.png", "picture");
     repository.write("assets/other.png", "picture");
     placedPictures() = {{project->url, "a.md", "assets/x.png"}};
@@ -36,7 +38,7 @@ TEST_F(DocumentPictures, GoIntoTheCommitOfTheirDocument) {
     EXPECT_FALSE(isTicked("assets/x.png"));
     write("![x](assets/x.png) and back");
     EXPECT_TRUE(isTicked("assets/x.png"));
-    project->setIncluded(false, {change("assets/x.png")});             // by the user
+    project->ticks.setIncluded(false, {change("assets/x.png")});             // by the user
     settle();
     write("![x](assets/x.png) and more");
     EXPECT_FALSE(isTicked("assets/x.png"));

@@ -1,4 +1,5 @@
 #include "canvas/CodeScrollContainer.h"
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/files/files.h"
 #include "store/search/FindInPathModel.h"

@@ -1,5 +1,6 @@
 #include "model/CommitLog.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "settings/HistorySettings.h"
 #include "store/Viewing.h"
 #include "store/branches/Branches.h"

@@ -7,6 +7,7 @@
 #include "store/changes_fixture.h"
 
 #include "model/RowIds.h"
+#include "model/Ticks.h"
 #include "model/leaving_out.h"
 #include "model/ViewerModel.h"
 #include "platform/files/files.h"
@@ -14,6 +15,7 @@
 #include "store/committing/Committing.h"
 #include "store/groups/GroupChanges.h"
 #include "store/groups/GroupList.h"
+#include "store/groups/ShownGroup.h"
 #include "store/sync/Pushing.h"
 #include "support/sshd.h"
 
@@ -59,9 +61,9 @@ struct GroupsTest : test::ChangesTest {
     }
     QString last(const QString& name) const { return git(name, {"log", "-1", "--format=%s"}); }
     void commit(const QString& message) const {
-        store->groupMessages.set({{folder, message}});
+        store->group.messages.set({{folder, message}});
         Committing::commit(*store);
-        EXPECT_TRUE(test::waitFor([&] { return !store->isGroupCommitting.peek(); }));
+        EXPECT_TRUE(test::waitFor([&] { return !store->group.isCommitting.peek(); }));
         settle();
     }
     QString row(const QString& name, const QString& inner) const {
@@ -71,7 +73,7 @@ struct GroupsTest : test::ChangesTest {
 
 TEST_F(GroupsTest, CommitWithOneMessageAndTakeItBack) {
     openGroup({"one", "three", "two"});
-    members["two"]->setIncluded(false, {members["two"]->allChanges().first()});
+    members["two"]->ticks.setIncluded(false, {members["two"]->allChanges().first()});
     auto unsaved = keepUnsaved(*store, members["one"]->url, "a");
     commit("Both");
     EXPECT_EQ(toast(), "Your latest changes to a are not saved yet");
@@ -83,13 +85,13 @@ TEST_F(GroupsTest, CommitWithOneMessageAndTakeItBack) {
     commit("Both");
     EXPECT_EQ(toast(), "Committed 2 files to 2 repositories");
     EXPECT_EQ(last("one") + last("two") + last("three"), "BothFirstBoth");
-    EXPECT_EQ(store->groupMessages.peek().value(folder), "");
+    EXPECT_EQ(store->group.messages.peek().value(folder), "");
 
     git("one", {"commit", "--quiet", "--allow-empty", "--message=On top"});
     pressToastButton();
     EXPECT_TRUE(test::waitFor([&] { return toast().startsWith("Commit undone"); }));
     EXPECT_EQ(last("one") + last("three"), "On topFirst");
-    EXPECT_EQ(store->groupMessages.peek().value(folder), "Both");
+    EXPECT_EQ(store->group.messages.peek().value(folder), "Both");
 }
 
 // The menu means what the list shows: all repositories.
@@ -129,7 +131,7 @@ TEST_F(GroupsTest, CommitWhatCanBeCommitted) {
     const auto& items = store->dialog.peek()->items;
     EXPECT_EQ(items[0].title + ": " + items[0].detail, "hook: no tabs");
     EXPECT_TRUE(items[1].detail.startsWith("A merge is in progress"));
-    EXPECT_EQ(store->groupMessages.peek().value(folder), "Try");
+    EXPECT_EQ(store->group.messages.peek().value(folder), "Try");
     EXPECT_EQ(last("merging"), "Ours");
 }
 
@@ -159,15 +161,15 @@ TEST_F(GroupsTest, LeaveOutTheSameUntilAllHaveAnswered) {
     place.write("free/a", "one\npassword\n");
     refresh(*members["free"]);
     test::leaveOut({{false, 1, "password"}}, "a", *members["free"]);
-    store->groupMessages.set({{folder, "Try"}});
+    store->group.messages.set({{folder, "Try"}});
     Committing::commit(*store);
     ASSERT_TRUE(test::waitFor([&] { return files::info(place.path("hook/begun")).has_value(); }));
     members["free"]->following.refresh();
-    EXPECT_TRUE(test::waitFor([&] { return members["free"]->includedChanges().isEmpty(); }));
+    EXPECT_TRUE(test::waitFor([&] { return members["free"]->ticks.includedChanges().isEmpty(); }));
     place.write("hook/go", "");
-    EXPECT_TRUE(test::waitFor([&] { return !store->isGroupCommitting.peek(); }));
+    EXPECT_TRUE(test::waitFor([&] { return !store->group.isCommitting.peek(); }));
     settle();
-    EXPECT_EQ(members["free"]->includedChanges().size(), 1);
+    EXPECT_EQ(members["free"]->ticks.includedChanges().size(), 1);
 }
 
 // Repositories are committed side by side, but not the worktrees of one. Those after it are not begun, and the message stays.
@@ -178,18 +180,18 @@ TEST_F(GroupsTest, StopTogether) {
     openGroup({"first", "hangs", "later", "waits"});
     place.write("hangs/.git/hooks/pre-commit", "#!/usr/bin/perl\nopen F, '>begun'; sleep 60;\n");
     chmod(pathToBytes(place.path("hangs/.git/hooks/pre-commit")), 0755);
-    store->groupMessages.set({{folder, "Try"}});
+    store->group.messages.set({{folder, "Try"}});
     auto otherWork = RepositoryWork::tryEnter({members["waits"]->url});
     ASSERT_TRUE(otherWork);
     Committing::commit(*store);
     ASSERT_TRUE(test::waitFor([&] { return files::info(place.path("hangs/begun")).has_value() && last("first") == "Try"; }));
     for (Project* project : members) project->work->stopCommit();
     otherWork.reset();
-    EXPECT_TRUE(test::waitFor([&] { return !store->isGroupCommitting.peek(); }));
+    EXPECT_TRUE(test::waitFor([&] { return !store->group.isCommitting.peek(); }));
     EXPECT_TRUE(toast().startsWith("Committed 1 file to first · "));
     EXPECT_EQ(dialog(), "");
     EXPECT_EQ(last("first") + last("hangs") + last("later") + last("waits"), "TryFirstFirstFirst");
-    EXPECT_EQ(store->groupMessages.peek().value(folder), "Try");
+    EXPECT_EQ(store->group.messages.peek().value(folder), "Try");
 }
 
 TEST_F(GroupsTest, WorkOnHostsToo) {
@@ -210,13 +212,13 @@ TEST_F(GroupsTest, WorkOnHostsToo) {
 TEST_F(GroupsTest, StepAcrossRepositories) {
     openGroup({"one", "two"});
     const QString first = row("one", "f:a"), second = row("two", "f:a");
-    EXPECT_EQ(store->groupSelection.peek(), first);
-    store->groupFolded.set({RowIds::repository(members["two"]->id)});
+    EXPECT_EQ(store->group.selection.peek(), first);
+    store->group.folded.set({RowIds::repository(members["two"]->id)});
     EXPECT_TRUE(Stepping::stepFile(*store, 1));
     settle();
-    EXPECT_EQ(store->groupSelection.peek(), second);
+    EXPECT_EQ(store->group.selection.peek(), second);
     EXPECT_EQ(store->selectedProject(), members["two"]);
-    EXPECT_TRUE(store->groupFolded.peek().isEmpty());
+    EXPECT_TRUE(store->group.folded.peek().isEmpty());
     EXPECT_FALSE(Stepping::stepFile(*store, 1));
     EXPECT_TRUE(Groups::activeGroup(*store));
 }
@@ -235,7 +237,7 @@ TEST_F(GroupsTest, ListTickAndRollBackTogether) {
     Groups::toggleInclusion(Groups::changesOf({list.listed().rows[0].id}, *store), *store);
     EXPECT_EQ(list.shown->inclusion(list.listed().rows[0]), Inclusion::off);
 
-    store->groupSelectedIDs.set({list.listed().rows[0].id, list.listed().rows[2].id});
+    store->group.selectedIDs.set({list.listed().rows[0].id, list.listed().rows[2].id});
     Groups::confirmRollBack(Groups::selectedChanges(*store), *store);
     EXPECT_EQ(dialog(), "Roll back 2 files in 2 repositories?");
     store->answerDialog(true);

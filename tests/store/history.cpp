@@ -2,6 +2,7 @@
 #include "git/Git.h"
 #include "model/CommitLog.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "store/History.h"
 #include "store/HistoryFilters.h"

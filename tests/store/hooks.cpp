@@ -6,6 +6,7 @@
 #include "git/status/FilesAside.h"
 #include "git/status/StaleIndex.h"
 #include "model/Following.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
 #include "platform/files/files.h"
@@ -96,7 +97,7 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThem) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
     container.resize(800, 600);
     store->viewer->attach(container);
-    project->setIncluded(false, {change("b")});
+    project->ticks.setIncluded(false, {change("b")});
     addHookThatPutsAside("b");
     edit("b");
     beginCommit();
@@ -114,13 +115,13 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThem) {
     EXPECT_EQ(missing.first().path, "b");
     EXPECT_EQ(missing.first().state, TextState::waits);
     EXPECT_EQ(repository.read("b"), "1\n");
-    EXPECT_FALSE(project->isIncluded(change("b")));
+    EXPECT_FALSE(project->ticks.isIncluded(change("b")));
 
     goOn();
     EXPECT_EQ(committed(), "One a") << dialog().toStdString();
     EXPECT_EQ(repository.read("b"), "twice typed 2\n");
     EXPECT_EQ(project->allChanges().size(), 1);
-    EXPECT_FALSE(project->isIncluded(change("b")));
+    EXPECT_FALSE(project->ticks.isIncluded(change("b")));
     EXPECT_TRUE(store->viewer->typed->missing().isEmpty());
 }
 
@@ -382,7 +383,7 @@ TEST_F(HooksOfPushes, WaitForThoseOfACommit) {
     addHook("pre-push", "touch .git/pushing\n");
     repository.write("a", "2\n");
     refresh(*project);
-    project->setIncluded(false, {change("b")});
+    project->ticks.setIncluded(false, {change("b")});
     beginCommit();
     Pushing::push(*store, *project, false);
     EXPECT_TRUE(waitFor([&] { return project->work->activity.peek().has_value(); }));
@@ -400,7 +401,7 @@ TEST_F(HooksOfPushes, AreAwaitedByACommitThatHasBegun) {
     addHook("pre-commit", "touch .git/committing\n");
     repository.write("a", "2\n");
     refresh(*project);
-    project->setIncluded(false, {change("b")});
+    project->ticks.setIncluded(false, {change("b")});
     push();
     const auto kept = project->shared_from_this();
     const Job commit = spawn(store, [=, this]() -> Task<> { co_await Committing::make(*store, kept, "One"); });
@@ -437,7 +438,7 @@ TEST_F(HooksOfPushes, TellWhyTheyRefuse) {
 // As Ctrl+C does in a terminal. Who ends them at once never sees again what they have put aside.
 TEST_F(Hooks, BringEverythingBackWhenTheCommitIsStopped) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
-    project->setIncluded(false, {change("b")});
+    project->ticks.setIncluded(false, {change("b")});
     addHook("pre-commit", "cp b .git/aside; git show HEAD:b >b\n"
                           "trap 'kill $!; sleep 0.3; cp .git/aside b; exit 1' INT; sleep 60 & touch .git/waiting; wait\n");
     beginCommit();
@@ -447,7 +448,7 @@ TEST_F(Hooks, BringEverythingBackWhenTheCommitIsStopped) {
     EXPECT_EQ(toast(), "The commit was stopped.");
     EXPECT_EQ(repository.read("b"), "2\n");
     EXPECT_FALSE(repository.has(".git/index.lock"));
-    EXPECT_FALSE(project->isIncluded(change("b")));
+    EXPECT_FALSE(project->ticks.isIncluded(change("b")));
 
     repository.remove(".git/waiting");
     addHook("pre-commit", "trap '' INT; touch .git/waiting; sleep 60\n");
@@ -502,7 +503,7 @@ TEST_F(Hooks, FindTheirLinesInTheMessageThatComesBack) {
 // A plain script is ended like in a terminal, and leaves everything in the stash.
 TEST_F(Hooks, AreToldOfWhenTheyBringNothingBack) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
-    project->setIncluded(false, {change("b")});
+    project->ticks.setIncluded(false, {change("b")});
     addHook("pre-commit", "git stash --quiet --keep-index; (sleep 0.2; touch .git/waiting) & sleep 60; git stash pop\n");
     beginCommit();
     project->work->stopCommit();

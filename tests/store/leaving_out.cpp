@@ -3,6 +3,7 @@
 #include "committing_fixture.h"
 #include "git/branches/History.h"
 #include "git/rewriting/HeadMove.h"
+#include "model/Ticks.h"
 #include "model/leaving_out.h"
 #include "store/committing/Amending.h"
 #include "store/rewriting/Merging.h"
@@ -49,7 +50,7 @@ TEST_F(LeavingOut, MergesAndRebasesAreCommittedWholeAndLeaveTheChoicesAlone) {
         if (!isWhole) own.replace("line 12", "twelve");
         repository.write("config", own);
         refresh(*project);
-        if (isWhole) project->setIncluded(false, {change("config")});
+        if (isWhole) project->ticks.setIncluded(false, {change("config")});
         else test::leaveOut(secret, "config", *project);
         settle();
 
@@ -67,10 +68,10 @@ TEST_F(LeavingOut, MergesAndRebasesAreCommittedWholeAndLeaveTheChoicesAlone) {
         EXPECT_EQ(text("config") + '\n', QString(lines({{5, "from the commit"}})));
         EXPECT_EQ(text("other"), "1");
         EXPECT_EQ(repository.read("config"), own.replace("line 5\n", "from the commit\n"));
-        EXPECT_EQ(project->inclusion(change("config")), isWhole ? Inclusion::off : Inclusion::mixed);
-        EXPECT_EQ(project->inclusion(change("other")), Inclusion::on);
+        EXPECT_EQ(project->ticks.inclusion(change("config")), isWhole ? Inclusion::off : Inclusion::mixed);
+        EXPECT_EQ(project->ticks.inclusion(change("other")), Inclusion::on);
         repository.git({"reset", "--quiet", "--hard"});
-        project->choose({});
+        project->ticks.choose({});
     }
 }
 
@@ -91,7 +92,7 @@ TEST_F(LeavingOut, CommitsThatAreTakenBackKeepTheirLines) {
         repository.commit("To be taken back", "config", lines({{5, "five"}, {30, "password=from the vault"}}));
         repository.write("config", lines({{5, "five"}, {30, "password=hunter2"}}));
         refresh(*project);
-        if (isWhole) project->setIncluded(false, {change("config")});
+        if (isWhole) project->ticks.setIncluded(false, {change("config")});
         else test::leaveOut({{true, 29, "password=from the vault"}, {false, 29, "password=hunter2"}}, "config", *project);
         settle();
         Resetting::confirm(*store, *project, first);
@@ -101,13 +102,13 @@ TEST_F(LeavingOut, CommitsThatAreTakenBackKeepTheirLines) {
         repository.write("other", "2\n");
         repository.git({"commit", "--quiet", "--message=Between", "--", "other"});
         refresh(*project);
-        EXPECT_EQ(project->inclusion(change("config")), Inclusion::mixed);
+        EXPECT_EQ(project->ticks.inclusion(change("config")), Inclusion::mixed);
         if (isChosenAnew) test::leaveOut(secret, "config", *project);
         if (isAwayMeanwhile) {
             repository.git({"stash"});
             repository.write("config", lines({{12, "twelve"}}));
             refresh(*project);
-            for (const bool include : {false, true}) project->setIncluded(include, {change("config")});
+            for (const bool include : {false, true}) project->ticks.setIncluded(include, {change("config")});
             settle();
             repository.git({"checkout", "--quiet", "config"});
             refresh(*project);
@@ -119,7 +120,7 @@ TEST_F(LeavingOut, CommitsThatAreTakenBackKeepTheirLines) {
         EXPECT_EQ(toast().left(9), "Committed");
         EXPECT_EQ(repository.read("config"), lines({{5, "five"}, {30, "password=hunter2"}}));
         repository.git({"reset", "--quiet", "--hard", first.hash});
-        project->choose({});
+        project->ticks.choose({});
         refresh(*project);
     }
 }
@@ -160,7 +161,7 @@ TEST_F(LeavingOut, CommitsThatAreTakenBackDoNotBringItIn) {
         EXPECT_EQ(text("config") + '\n', "above\n" + lines({{5, "five"}}));
         EXPECT_EQ(repository.read("config"), "above\n" + lines(changed));
         repository.git({"reset", "--quiet", "--hard", first.hash});
-        project->choose({});
+        project->ticks.choose({});
         refresh(*project);
     }
 }
@@ -171,12 +172,12 @@ TEST_F(LeavingOut, WhatIsAwayStaysOutWhateverIsChosenMeanwhile) {
     const QString first = repository.head();
     const auto pick = [&](bool include, int line, const char* text) {
         const QString before = "line " + QString::number(line);
-        project->includeLines(include, {{true, line - 1, before}, {false, line - 1, text}},
-                              test::pickable(change("config"), project->url));
+        project->ticks.includeLines(include, {{true, line - 1, before}, {false, line - 1, text}},
+                                    test::pickable(change("config"), project->url));
         settle();
     };
     const auto tick = [&](bool include) {
-        project->setIncluded(include, {change("config")});
+        project->ticks.setIncluded(include, {change("config")});
         settle();
     };
     const struct {
@@ -206,12 +207,12 @@ TEST_F(LeavingOut, WhatIsAwayStaysOutWhateverIsChosenMeanwhile) {
             refresh(*project);
             repository.git({"stash", "pop"});
             refresh(*project);
-            EXPECT_EQ(project->inclusion(change("config")), Inclusion::off);
+            EXPECT_EQ(project->ticks.inclusion(change("config")), Inclusion::off);
             repository.write("config", repository.read("config").replace("line 12", "twelve"));
             refresh(*project);
-            EXPECT_EQ(project->inclusion(change("config")), isWhole ? Inclusion::off : Inclusion::mixed) << "and edited";
+            EXPECT_EQ(project->ticks.inclusion(change("config")), isWhole ? Inclusion::off : Inclusion::mixed) << "and edited";
             repository.git({"reset", "--quiet", "--hard", first});
-            project->choose({});
+            project->ticks.choose({});
             refresh(*project);
         }
     }
@@ -224,21 +225,21 @@ TEST_F(LeavingOut, AnAmendmentTakesNothingThatItsCommitWentWithout) {
     commit("Wantd");
     repository.write("a", "above\n" + lines({{12, "twelve"}, {30, "password = hunter2"}}));
     refresh(*project);
-    EXPECT_EQ(project->inclusion(change("a")), Inclusion::on);
+    EXPECT_EQ(project->ticks.inclusion(change("a")), Inclusion::on);
     amend(true);
-    EXPECT_EQ(project->inclusion(change("a")), Inclusion::mixed);
+    EXPECT_EQ(project->ticks.inclusion(change("a")), Inclusion::mixed);
     commit("Wanted");
     EXPECT_EQ(text("a") + '\n', QString("above\n" + lines({{12, "twelve"}})));
-    EXPECT_EQ(project->inclusion(change("a")), Inclusion::on);
+    EXPECT_EQ(project->ticks.inclusion(change("a")), Inclusion::on);
 
     amend(true);
-    EXPECT_EQ(project->inclusion(change("a")), Inclusion::off);
-    project->setIncluded(true, {change("a")});
+    EXPECT_EQ(project->ticks.inclusion(change("a")), Inclusion::off);
+    project->ticks.setIncluded(true, {change("a")});
     settle();
     commit("With all");
     EXPECT_EQ(repository.git({"status", "--short"}), "");
     pressToastButton();
-    EXPECT_EQ(project->inclusion(change("a")), Inclusion::on);
+    EXPECT_EQ(project->ticks.inclusion(change("a")), Inclusion::on);
 }
 
 }  // namespace

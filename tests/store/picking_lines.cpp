@@ -1,6 +1,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "changes_fixture.h"
 #include "model/RememberedChanges.h"
+#include "model/Ticks.h"
 #include "store/PickingLines.h"
 #include "store/Viewing.h"
 #include "store/committing/Committing.h"
@@ -100,7 +101,7 @@ TEST_F(PickingLinesTest, SaysThatTheClickedChangeIsGone) {
     refresh(*project);
     ASSERT_TRUE(waitFor([&] { return store->viewer->hunkCount.peek() == 1; }));
     leaveOut();
-    EXPECT_TRUE(project->choices().leftOut.isEmpty());
+    EXPECT_TRUE(project->ticks.choices().leftOut.isEmpty());
     EXPECT_EQ(toast(), RememberedChanges::areGone());
 }
 

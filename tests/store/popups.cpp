@@ -1,3 +1,4 @@
+#include "model/Project.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
 #include "store/graph/GitGraphModel.h"

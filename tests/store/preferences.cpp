@@ -2,6 +2,7 @@
 #include "git/Git.h"
 #include "model/ChangeList.h"
 #include "model/FileTreeIndex.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/ViewerModel.h"
 #include "settings/LookSettings.h"

@@ -1,4 +1,5 @@
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/files/prefs.h"

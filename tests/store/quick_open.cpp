@@ -1,8 +1,10 @@
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/ViewerModel.h"
 #include "settings/ProjectSettings.h"
 #include "store/Stepping.h"
 #include "store/Viewing.h"
+#include "store/search/RecentFile.h"
 #include "store/search/Search.h"
 #include "store/store_fixture.h"
 

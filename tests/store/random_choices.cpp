@@ -11,11 +11,13 @@
 #include "git/status/RepoOperation.h"
 #include "model/ChangeList.h"
 #include "model/KeptChoices.h"
+#include "model/Ticks.h"
 #include "model/leaving_out.h"
 #include "model/PickableChange.h"
 #include "platform/text/hash.h"
 #include "platform/text/text.h"
 #include "store/RollingBack.h"
+#include "store/Viewing.h"
 #include "store/committing/Amending.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"
@@ -170,7 +172,7 @@ class RandomChoices : public test::Commits {
         if (!change) return;
         const bool include = upTo(1, random) == 0;
         trace += fill(" %1 %2", name, include ? "in" : "out");
-        project->setIncluded(include, {*change});
+        project->ticks.setIncluded(include, {*change});
         settle();
         File& file = files[name];
         file.isAllOut = !include;
@@ -186,7 +188,7 @@ class RandomChoices : public test::Commits {
         const PickableChange picked = test::pickable(change, project->url);
         const auto sides = picked.sides();
         const auto isThere = [&](const Hunk& hunk) { return sides.newText[hunk.rightStart] == line; };
-        project->toggleHunk(int(std::ranges::find_if(sides.hunks, isThere) - sides.hunks.begin()), picked);
+        project->ticks.toggleHunk(int(std::ranges::find_if(sides.hunks, isThere) - sides.hunks.begin()), picked);
         settle();
     }
     void tickPlace() {
@@ -275,12 +277,12 @@ class RandomChoices : public test::Commits {
         texts[upTo(placeCount - 1, random)] = ofAMoment;
         repository.write(name, written(name, texts));
         refresh(*project);
-        EXPECT_EQ(project->inclusion(change(name)), Inclusion::on) << qPrintable(ofAMoment);
+        EXPECT_EQ(project->ticks.inclusion(change(name)), Inclusion::on) << qPrintable(ofAMoment);
         const bool isWhole = upTo(1, random), isTakenBack = upTo(1, random);
         trace += fill(" (%1%2)", isWhole ? "the file" : "a line", isTakenBack ? ", and not" : "");
         for (const bool include : {false, true}) {
             if (include && !isTakenBack) break;
-            if (isWhole) project->setIncluded(include, {listed(name).value()});
+            if (isWhole) project->ticks.setIncluded(include, {listed(name).value()});
             else toggle(listed(name).value(), ofAMoment);
             settle();
         }
@@ -307,7 +309,7 @@ class RandomChoices : public test::Commits {
         const File& file = files[name];
         EXPECT_EQ(shown(moved, file), file.next(false)) << qPrintable(moved);
         if (!file.isAllOut && file.next(false) == file.disk)
-            EXPECT_EQ(project->inclusion(change(moved)), Inclusion::on) << qPrintable(moved);
+            EXPECT_EQ(project->ticks.inclusion(change(moved)), Inclusion::on) << qPrintable(moved);
         std::filesystem::create_directories(pathToBytes(parentPath(repository.path(name))).toStdString());
         repository.git({"mv", moved, name});
         refresh(*project);
@@ -325,7 +327,7 @@ class RandomChoices : public test::Commits {
         const auto again = std::make_shared<Project>(Location::folder(way));
         if (std::filesystem::exists(fileOf(project->key).toStdString()))
             std::filesystem::copy_file(fileOf(project->key).toStdString(), fileOf(again->key).toStdString());
-        project->choose({});
+        project->ticks.choose({});
         store->projects.set({});
         store->attach(again);
         Viewing::select(*store, *again);
@@ -345,8 +347,8 @@ class RandomChoices : public test::Commits {
         refresh(*project);
         const auto change = listed(name);
         if (!change || upTo(1, random) == 0) return;
-        project->setIncluded(true, {*change});
-        project->setIncluded(false, {*change});
+        project->ticks.setIncluded(true, {*change});
+        project->ticks.setIncluded(false, {*change});
         settle();
         file.isAllOut = true;
         trace += " and is left out";
@@ -499,7 +501,7 @@ class RandomChoices : public test::Commits {
     void begin(int seed) {
         random.seed(unsigned(seed));
         last = 0;
-        project->choose({});
+        project->ticks.choose({});
         files.clear();
         heads.clear();
         repository.git({"reset", "--quiet", "--hard"});

@@ -7,6 +7,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "changes_fixture.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/TypedText.h"
 #include "store/Viewing.h"
 #include "support/random_text.h"

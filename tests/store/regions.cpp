@@ -1,3 +1,4 @@
+#include "model/Project.h"
 #include "platform/desktop/edition.h"
 #include "platform/files/prefs.h"
 #include "platform/windows/window.h"

@@ -1,5 +1,6 @@
 #include "git/Git.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/files/prefs.h"

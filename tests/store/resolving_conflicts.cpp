@@ -1,4 +1,5 @@
 #include "changes_fixture.h"
+#include "model/Project.h"
 #include "store/ResolvingConflicts.h"
 #include "store/rewriting/Conflicts.h"
 

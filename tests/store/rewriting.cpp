@@ -5,6 +5,7 @@
 #include "git/rewriting/HeadMove.h"
 #include "git/stashes/Stash.h"
 #include "model/CommitLog.h"
+#include "model/Project.h"
 #include "store/rewriting/Dropping.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"

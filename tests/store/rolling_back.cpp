@@ -1,5 +1,7 @@
 #include "canvas/CodeScrollContainer.h"
 #include "changes_fixture.h"
+#include "model/Project.h"
+#include "model/Ticks.h"
 #include "remote/SSHConnection.h"
 #include "store/DeletingFiles.h"
 #include "store/RollingBack.h"
@@ -70,11 +72,11 @@ TEST_F(RollingBackTest, KeepsWhatAMergeHasBrought) {
 
 TEST_F(RollingBackTest, BringsBackTheTickAsItWas) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
-    project->setIncluded(false, {change("a")});
+    project->ticks.setIncluded(false, {change("a")});
     RollingBack::confirmRollBack(*store, {change("a")}, *project);
     confirm();
     undo();
-    EXPECT_FALSE(project->isIncluded(change("a")));
+    EXPECT_FALSE(project->ticks.isIncluded(change("a")));
 }
 
 TEST_F(RollingBackTest, SaysWhatHappensToTheIndex) {

@@ -1,4 +1,5 @@
 #include "model/Following.h"
+#include "model/Project.h"
 #include "store/ProjectNames.h"
 #include "store/SidebarTree.h"
 #include "store/Viewing.h"

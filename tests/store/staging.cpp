@@ -1,6 +1,8 @@
 #include "changes_fixture.h"
 #include "model/ChangeList.h"
 #include "model/Following.h"
+#include "model/Project.h"
+#include "model/Ticks.h"
 #include "store/ChangeTargets.h"
 #include "store/Staging.h"
 #include "store/Undo.h"
@@ -47,14 +49,14 @@ TEST_F(StagingTest, TakesTicksInTheirOrder) {
     for (const auto& [path, stages] :
          std::initializer_list<std::pair<const char*, bool>>{{"a", true}, {"b", true}, {"a", false}, {"c", true}}) {
         Staging::stageFiles(*store, {{project, {change(path)}}}, stages);
-        EXPECT_EQ(project->isIncluded(change(path)), stages);            // at once
+        EXPECT_EQ(project->ticks.isIncluded(change(path)), stages);            // at once
     }
     EXPECT_EQ(project->changes.shown->commit.files, 2);
     Undo::undo(*store);                                 // of the last one, which has not even begun
     busy.reset();
     settle();
     EXPECT_EQ(staged(), "b");
-    EXPECT_FALSE(project->isIncluded(change("c")));
+    EXPECT_FALSE(project->ticks.isIncluded(change("c")));
     Undo::undo(*store);
     Undo::undo(*store);
     settle();
@@ -131,25 +133,25 @@ TEST_F(StagingTest, LeavesConflictsAlone) {
 TEST_F(StagingTest, FollowsTheTicksOfNewFiles) {
     open({{"a", "1\n"}}, {{"new", "1\n"}, {"other", "1\n"}});
     const FileChange file = change("new");
-    project->setIncluded(true, {file});
+    project->ticks.setIncluded(true, {file});
     settle();
     EXPECT_EQ(staged(), "new");
-    EXPECT_TRUE(project->isIncluded(change("new")));
-    project->setIncluded(false, {change("new")});
+    EXPECT_TRUE(project->ticks.isIncluded(change("new")));
+    project->ticks.setIncluded(false, {change("new")});
     settle();
     EXPECT_EQ(staged(), "");
 
-    project->setIncluded(true, {file});
-    project->setIncluded(false, {file});
+    project->ticks.setIncluded(true, {file});
+    project->ticks.setIncluded(false, {file});
     settle();
     EXPECT_EQ(staged(), "");
 
-    project->setIncluded(true, {file});
+    project->ticks.setIncluded(true, {file});
     ASSERT_TRUE(waitFor([&] { return !staged().isEmpty(); }));     // done, but not yet known to the list
-    project->setIncluded(false, {change("new")});
+    project->ticks.setIncluded(false, {change("new")});
     settle();
     EXPECT_EQ(staged(), "");
-    EXPECT_TRUE(waitFor([&] { return !project->isIncluded(change("new")); }));
+    EXPECT_TRUE(waitFor([&] { return !project->ticks.isIncluded(change("new")); }));
 }
 
 // The list may learn at any moment what an earlier tick has done.
@@ -158,17 +160,17 @@ TEST_F(StagingTest, FollowsTheLastTickWhateverTheListSaysMeanwhile) {
     const FileChange untracked = change("new");
     const auto tickTwice = [&](bool last, const FileChange& file) {
         auto busy = RepositoryWork::tryEnter({project->url});
-        project->setIncluded(!last, {file});
+        project->ticks.setIncluded(!last, {file});
         repository.git(last ? QStringList{"rm", "--cached", "--quiet", "new"} : QStringList{"add", "new"});
-        project->setIncluded(last, {file});
+        project->ticks.setIncluded(last, {file});
         project->following.refresh();
         EXPECT_TRUE(waitFor([&] { return change("new").kind != file.kind && !project->isRefreshing.peek(); }));
-        EXPECT_EQ(project->isIncluded(change("new")), last);
+        EXPECT_EQ(project->ticks.isIncluded(change("new")), last);
         busy.reset();
         settle();
         EXPECT_EQ(staged(), last ? "new" : "");
         EXPECT_TRUE(waitFor([&] {
-            return project->isIncluded(change("new")) == last && project->choices().ticks.value("new", true) == last;
+            return project->ticks.isIncluded(change("new")) == last && project->ticks.choices().ticks.value("new", true) == last;
         }));
     };
     tickTwice(false, untracked);
@@ -180,8 +182,8 @@ TEST_F(StagingTest, FollowsTheLastTickWhateverTheListSaysMeanwhile) {
 TEST_F(StagingTest, ForgetsTicksThatFailed) {
     open({{"a", "1\n"}}, {{"new", "1\n"}});
     repository.write(".git/index.lock", "");
-    project->setIncluded(true, {change("new")});
+    project->ticks.setIncluded(true, {change("new")});
     settle();
     EXPECT_FALSE(dialog().isEmpty());
-    EXPECT_FALSE(project->isIncluded(change("new")));
+    EXPECT_FALSE(project->ticks.isIncluded(change("new")));
 }

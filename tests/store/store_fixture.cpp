@@ -1,10 +1,12 @@
 #include "store/store_fixture.h"
 
+#include "model/Project.h"
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"
 #include "platform/files/prefs.h"
 #include "platform/tasks/tasks.h"
+#include "store/Viewing.h"
 #include "support/settings.h"
 
 namespace qorv::test {
@@ -26,6 +28,26 @@ StoreTest::StoreTest() {
 }
 
 void StoreTest::useStagingArea(bool isUsed) const { store->settings.changes.useStagingArea.set(isUsed); }
+
+Project& StoreTest::add(const QString& key) const {
+    auto project = std::make_shared<Project>(Location::fromProjectKey(key));
+    store->projects.modify([&](auto& all) { all.append(project); });
+    return *project;
+}
+
+Project& StoreTest::open(const Repository& repository) const {
+    auto project = std::make_shared<Project>(repository.location());
+    store->attach(project);
+    Viewing::select(*store, *project);
+    EXPECT_TRUE(waitFor([&] { return project->hasLoaded.peek() && !project->isRefreshing.peek(); }));
+    return *project;
+}
+
+QStringList StoreTest::keys() const {
+    QStringList keys;
+    for (const auto& project : store->projects.peek()) keys.append(project->key);
+    return keys;
+}
 
 std::shared_ptr<void> StoreTest::keepUnsaved(AppStore& window, const Location& root, const QString& path) {
     const auto document = std::make_shared<DiffDocument>(

@@ -4,7 +4,6 @@
 
 #include "platform/testing/fakes.h"
 #include "store/AppStore.h"
-#include "store/Viewing.h"
 #include "support/application.h"
 #include "support/repository.h"
 
@@ -20,33 +19,17 @@ struct StoreTest : testing::Test {
     StoreTest();
     void useStagingArea(bool) const;
 
-    // Lists places that need not exist: nothing is read of them.
-    Project& add(const QString& key) const {
-        auto project = std::make_shared<Project>(Location::fromProjectKey(key));
-        store->projects.modify([&](auto& all) { all.append(project); });
-        return *project;
-    }
+    Project& add(const QString& key) const;        // lists a place that need not exist: nothing is read of it
     void addAll(const QStringList& keys) const {
         for (const auto& key : keys) add(key);
     }
 
-    // A repository as the user adds it, with its first status read.
-    Project& open(const Repository& repository) const {
-        auto project = std::make_shared<Project>(repository.location());
-        store->attach(project);
-        Viewing::select(*store, *project);
-        EXPECT_TRUE(waitFor([&] { return project->hasLoaded.peek() && !project->isRefreshing.peek(); }));
-        return *project;
-    }
+    Project& open(const Repository&) const;        // as the user adds it, with its first status read
 
     // A text that was typed and left, and that its file doesn't take. Saved as soon as what is returned has gone.
     static std::shared_ptr<void> keepUnsaved(AppStore& window, const Location& root, const QString& path);
 
-    QStringList keys() const {
-        QStringList keys;
-        for (const auto& project : store->projects.peek()) keys.append(project->key);
-        return keys;
-    }
+    QStringList keys() const;                      // of the projects listed
 };
 
 }  // namespace qorv::test

@@ -1,6 +1,8 @@
 // Pulling and pushing, with a colleague who does the same.
 
 #include "model/CommitLog.h"
+#include "model/Project.h"
+#include "model/Ticks.h"
 #include "store/branches/Branches.h"
 #include "store/stashes/Stashes.h"
 #include "store/sync/Fetching.h"
@@ -495,7 +497,7 @@ TEST_F(Syncing, SaysWhatAnEmptyRepositoryCannotDo) {
     confirm("trunk");
     EXPECT_EQ(project->status.peek().branch, "trunk");
 
-    project->setIncluded(true, {change("a")});
+    project->ticks.setIncluded(true, {change("a")});
     settle();
     project->commitMessage.set("First");
     Pushing::commitAndPush(*store);

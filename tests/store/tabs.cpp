@@ -1,3 +1,4 @@
+#include "model/Project.h"
 #include "store/Groups.h"
 #include "store/RemovingProjects.h"
 #include "store/Tabs.h"

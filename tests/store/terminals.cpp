@@ -1,3 +1,4 @@
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "remote/SSHSession.h"

@@ -1,4 +1,5 @@
 #include "canvas/CodeScrollContainer.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"

@@ -3,6 +3,7 @@
 #include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
@@ -13,6 +14,7 @@
 #include "store/Stepping.h"
 #include "store/Viewing.h"
 #include "store/groups/GroupChanges.h"
+#include "store/search/RecentFile.h"
 #include "store/store_fixture.h"
 
 using namespace qorv;

@@ -1,4 +1,5 @@
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/windows/window.h"
 #include "store/store_fixture.h"

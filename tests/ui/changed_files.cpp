@@ -5,6 +5,8 @@
 #include "support.h"
 
 #include "model/ChangeList.h"
+#include "model/Project.h"
+#include "model/Ticks.h"
 #include "platform/windows/focus.h"
 #include "settings/ChangesSettings.h"
 #include "ui/changes/ChangesList.h"
@@ -30,7 +32,7 @@ struct ChangedFilesTest : UiTest {
         store->settings.changes.flatList.set(false);
         store->projects.set({project});
         store->selectedProjectID.set(project->id);
-        project->choose({});                       // those of the test before
+        project->ticks.choose({});                       // those of the test before
         project->hasLoaded.set(true);
     }
 
@@ -98,7 +100,7 @@ TEST_F(ChangedFilesTest, TickWholeFoldersFirst) {
     list({{.path = "a/1"}, {.path = "a/2"}, {.path = "a/new", .kind = Kind::untracked}, {.path = "b"}});
     auto ticked = [&] {
         QStringList paths;
-        for (const auto& change : project->includedChanges()) paths += change.path;
+        for (const auto& change : project->ticks.includedChanges()) paths += change.path;
         return paths.join(' ');
     };
     select("f:a/1");
@@ -238,7 +240,7 @@ TEST_F(ChangedFilesTest, FollowTheFilterTogetherWithWhatIsDoneToThem) {
     project->selectedChangeID.set("g:changes");
     EXPECT_EQ(selectedChanges(*project).size(), project->changes.shown->files.size());
     press("Space");
-    EXPECT_TRUE(test::waitFor([&] { return project->includedChanges().size() == 3000; }));
+    EXPECT_TRUE(test::waitFor([&] { return project->ticks.includedChanges().size() == 3000; }));
     ASSERT_TRUE(showsOnly(3001));
 
     project->filterFiles("nowhere");               // overtaken by what is typed next
@@ -295,7 +297,7 @@ TEST_F(ChangedFilesTest, OfAComparisonKnowNoTicks) {
         EXPECT_EQ(menu(), expected) << row;
     }
     press("Space");
-    EXPECT_TRUE(project->choices().ticks.isEmpty());
+    EXPECT_TRUE(project->ticks.choices().ticks.isEmpty());
     project->compareError.set("side no longer exists");
     EXPECT_TRUE(has("side no longer exists"));
     project->changes.ask([](auto& asked) { asked.status.operation = RepoOperation::merge; });

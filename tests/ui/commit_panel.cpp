@@ -4,6 +4,7 @@
 #include "support.h"
 
 #include "model/ChangeList.h"
+#include "model/Ticks.h"
 #include "support/repository.h"
 #include "ui/changes/ChangesList.h"
 #include "ui/changes/CommitPanel.h"
@@ -67,7 +68,7 @@ TEST_F(CommitPanels, SaysWhatTheNextCommitTakes) {
         project->changes.ask([&](auto& asked) { asked.usesStagingArea = status.isSplit; });
         project->following.show(status);
         project->messageBox.purpose.set(amend ? std::optional(MessageBox::Purpose{.message = "First"}) : std::nullopt);
-        project->choose({.ticks = {}, .leftOut = {{"a", {.lines = {{.isOut = true}, {}}}}}});
+        project->ticks.choose({.ticks = {}, .leftOut = {{"a", {.lines = {{.isOut = true}, {}}}}}});
         EXPECT_TRUE(has(text)) << text.toStdString();
         EXPECT_TRUE(has(button)) << button.toStdString();
         EXPECT_EQ(has("+5"), !status.isSplit);

@@ -2,6 +2,7 @@
 #include "store/AwaitedDialog.h"
 #include "support.h"
 
+#include "model/Project.h"
 #include "platform/drawing/fonts.h"
 #include "platform/input/clipboard.h"
 #include "platform/windows/focus.h"

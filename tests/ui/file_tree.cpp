@@ -1,4 +1,5 @@
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "support.h"
 

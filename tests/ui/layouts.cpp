@@ -1,3 +1,4 @@
+#include "model/Project.h"
 #include "settings/RegionSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/Regions.h"

@@ -1,4 +1,5 @@
 #include "model/CommitLog.h"
+#include "model/Project.h"
 #include "settings/ChangesSettings.h"
 #include "settings/HistorySettings.h"
 #include "settings/RegionSettings.h"

@@ -3,6 +3,7 @@
 #include "ui/changes/OperationBanner.h"
 
 #include "model/Following.h"
+#include "model/Project.h"
 #include "store/Viewing.h"
 #include "support.h"
 #include "support/repository.h"

@@ -1,4 +1,5 @@
 #include "model/Following.h"
+#include "model/Project.h"
 #include "settings/ProjectSettings.h"
 #include "settings/RegionSettings.h"
 #include "settings/WindowLayout.h"

@@ -1,6 +1,7 @@
 #include "store/Viewing.h"
 #include "support.h"
 
+#include "model/Project.h"
 #include "ui/controls/ProjectAvatar.h"
 #include "ui/frame/AllProjectsList.h"
 #include "ui/frame/ProjectTabBar.h"

@@ -1,5 +1,6 @@
 #include "support.h"
 
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "store/Viewing.h"
 #include "store/search/Search.h"

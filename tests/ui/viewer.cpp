@@ -4,6 +4,7 @@
 #include "git/history/LineAnnotations.h"
 #include "model/AnnotationHover.h"
 #include "model/BlameColumn.h"
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "settings/ViewerSettings.h"
 #include "support/repository.h"

@@ -3,6 +3,7 @@
 #include "git/Git.h"
 #include "git/committing/CommitSummary.h"
 #include "model/ChangeList.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/edition.h"
@@ -16,6 +17,7 @@
 #include "store/assistant/AICommand.h"
 #include "store/assistant/Prompts.h"
 #include "store/assistant/Questions.h"
+#include "store/groups/ShownGroup.h"
 
 #include <algorithm>
 
@@ -70,11 +72,11 @@ QList<Source> sourcesOf(const AppStore& store, const Target& target) {
     QList<Source> sources;
     if (const auto* group = std::get_if<MessageGeneration::ForGroup>(&target)) {
         QList<Project*> members = Groups::projectsInGroup(store, group->folder);
-        members.removeIf([](const Project* member) { return member->includedChanges().isEmpty(); });
+        members.removeIf([](const Project* member) { return member->ticks.includedChanges().isEmpty(); });
         for (const auto* member : members)
             sources.append(sourceOf(*member, members.size() > 1 ? member->keySuffix(group->folder) : QString(), false));
     } else if (const auto* project = store.selectedProject();
-               project && (project->messageBox.amends() || !project->includedChanges().isEmpty())) {
+               project && (project->messageBox.amends() || !project->ticks.includedChanges().isEmpty())) {
         sources.append(sourceOf(*project, {}, project->messageBox.amends()));
     }
     return sources;
@@ -108,14 +110,14 @@ Changes changesOf(const QList<Source>& sources) {
 
 QString messageOf(const AppStore& store, const Target& target) {
     if (const auto* group = std::get_if<MessageGeneration::ForGroup>(&target))
-        return store.groupMessages.peek().value(group->folder);
+        return store.group.messages.peek().value(group->folder);
     const auto* project = store.project(std::get<MessageGeneration::ForProject>(target).id);
     return project ? project->commitMessage.peek() : QString();
 }
 
 void setMessage(AppStore& store, const Target& target, const QString& message) {
     if (const auto* group = std::get_if<MessageGeneration::ForGroup>(&target)) {
-        store.groupMessages.modify([&](auto& messages) { messages[group->folder] = message; });
+        store.group.messages.modify([&](auto& messages) { messages[group->folder] = message; });
     } else if (auto* project = store.project(std::get<MessageGeneration::ForProject>(target).id)) {
         project->commitMessage.set(message);
     }

@@ -2,6 +2,7 @@
 
 #include "git/branches/LocalChanges.h"
 #include "git/files/Deleting.h"
+#include "model/Project.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"

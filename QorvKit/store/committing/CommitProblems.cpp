@@ -2,6 +2,7 @@
 
 #include "git/Said.h"
 #include "model/Project.h"
+#include "model/Ticks.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -21,7 +22,7 @@ std::optional<QString> operationInTheWay(const Project& project) {
     const QString conflicts = say("Resolve the conflicts first", "请先解决冲突");
     // A stash that clashes leaves some, too, without an operation. Others can be committed beside them, but not from the index.
     const auto isInTheWay = [&](const FileChange& change) {
-        return change.kind == FileChange::Kind::conflicted && (project.isStaging() || project.isIncluded(change));
+        return change.kind == FileChange::Kind::conflicted && (project.isStaging() || project.ticks.isIncluded(change));
     };
     if (!operation) return std::ranges::any_of(project.allChanges(), isInTheWay) ? std::optional(conflicts) : std::nullopt;
     if (*operation == RepoOperation::merge) return project.status->conflictCount() == 0 ? std::nullopt : std::optional(conflicts);
@@ -41,7 +42,7 @@ QString nothingPicked(const Project& project) {
 
 std::optional<QString> nothingToCommit(const Project& project) {
     if (project.status->operation || project.messageBox.amends()) return {};
-    const auto included = project.includedChanges();
+    const auto included = project.ticks.includedChanges();
     if (!std::ranges::all_of(included, &FileChange::isOnlyInside)) return {};
     if (!included.isEmpty() && !project.isStaging())
         return fill(say("%1 has changes of its own · Commit them there first", "%1 内部有改动 · 请先在其中提交"),

@@ -9,6 +9,7 @@
 #include "model/ChangeList.h"
 #include "model/FollowedChoices.h"
 #include "model/Following.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
@@ -29,6 +30,7 @@
 #include "store/committing/LeftOut.h"
 #include "store/groups/GroupCommit.h"
 #include "store/groups/GroupList.h"
+#include "store/groups/ShownGroup.h"
 #include "store/rewriting/HeadMoves.h"
 #include "store/sync/Activity.h"
 #include "store/terminals/TerminalManager.h"
@@ -173,7 +175,7 @@ bool canBegin(AppStore& store, Project& project) {
         return refuse(activity->pleaseWait());
     if (project.work->isStill()) return refuse(project.work->pleaseWait());
     // What was typed, staged or resolved a moment ago may be missing in the status: then `carryOut` looks again.
-    const bool isUpToDate = !project.work->isChanging() && !project.isRefreshing.peek() && !project.isTicking() &&
+    const bool isUpToDate = !project.work->isChanging() && !project.isRefreshing.peek() && !project.ticks.isTicking() &&
                             !store.viewer->typed->isDirty.peek() && !store.viewer->typed->isOnItsWay();
     if (const auto problem = operationInTheWay(project); problem && isUpToDate) return refuse(*problem);
     if (const auto problem = missingMessage(project)) {
@@ -227,7 +229,7 @@ Task<> carryOut(AppStore& store, Order order) {
     if (!co_await store.viewer->typed->saveAndWait(project.url)) co_return;
     std::optional<Error> failure;
     try {
-        if (project.isTicking() || problemWith(project)) co_await listed(project);
+        if (project.ticks.isTicking() || problemWith(project)) co_await listed(project);
         const QSet<QString> unseen = co_await listTyped(store, order.project);
         if (lacksTypedText(store, project)) co_return;
         if (const auto lasting = problemWith(project)) co_return store.showToast(*lasting);
@@ -248,7 +250,7 @@ Task<> carryOut(AppStore& store, Order order) {
 Stopped stopped() { return {{say("The commit was stopped.", "提交已停止。")}}; }
 
 Included included(const Project& project, const QSet<QString>& unseen) {
-    Included files{.all = project.includedChanges()};
+    Included files{.all = project.ticks.includedChanges()};
     files.all.removeIf([&](const FileChange& change) { return change.isOnlyInside || unseen.contains(change.path); });
     const ChangesAsked& shown = project.changes.shown.peek().of;
     for (const TickRules rules = shown.rules(); const auto& change : files.all) {
@@ -262,7 +264,7 @@ Included included(const Project& project, const QSet<QString>& unseen) {
 bool lacksTypedText(AppStore& store, Project& project) {
     const TypedText& typed = *store.viewer->typed;
     if (typed.missing().isEmpty()) return false;
-    const auto changes = project.includedChanges();
+    const auto changes = project.ticks.includedChanges();
     const auto lacking =
         std::ranges::find_if(changes, [&](const FileChange& change) { return typed.isMissing(project.url, change.path); });
     if (lacking == changes.end()) return false;
@@ -338,7 +340,7 @@ Task<QSet<QString>> listTyped(AppStore& store, std::shared_ptr<Project> project)
     co_await listed(*project);
     QSet<QString> unseen = listedFiles(*project) - known;
     // A picture that was put into a document is ticked with it.
-    unseen.removeIf([&ticks = project->choices().ticks](const QString& path) { return ticks.value(path); });
+    unseen.removeIf([&ticks = project->ticks.choices().ticks](const QString& path) { return ticks.value(path); });
     co_return unseen;
 }
 
@@ -356,9 +358,9 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     const bool isStaging = project->isStaging();
     const ChangesAsked asked = project->changes.shown.peek().of;
     const Included files = included(*project, unseen);
-    const Project::Committed wish{.choices = project->choices(),
-                                  .files = isStaging ? QStringList() : WorkingTree::touchedPaths(files.all),
-                                  .amended = amended};
+    const Ticks::Committed wish{.choices = project->ticks.choices(),
+                                .files = isStaging ? QStringList() : WorkingTree::touchedPaths(files.all),
+                                .amended = amended};
     const CommitResult commit = co_await stoppable(*project, [=, amend = amended.has_value(), repo = project->url] {
         if (isStaging) return WorkingTree::commitStaged(message, amend, repo);
         if (files.inPart.isEmpty()) return WorkingTree::commitFiles(files.all, message, amend, repo);
@@ -366,9 +368,9 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     });
     made = commit;
     project->lastCommit.set(commit);
-    project->committed = wish;
+    project->ticks.committed = wish;
     Undo::commitWasMade(store, *project);
-    if (!isStaging) project->goOnAfterCommit(files.all, asked);
+    if (!isStaging) project->ticks.goOnAfterCommit(files.all, asked);
     // A commit of the whole group ends an amendment, since the amended one is no longer the last.
     if (project->messageBox.amends() && !amended) project->messageBox.end();
     else project->messageBox.committed(message, commit.hash);
@@ -379,7 +381,7 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
 
 Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResult commit) {
     const bool isLast = project->lastCommit.peek() == commit;
-    const Project::Committed wish = isLast ? project->committed : Project::Committed();
+    const Ticks::Committed wish = isLast ? project->ticks.committed : Ticks::Committed();
     const auto forget = [&] {
         if (project->lastCommit.peek() == commit) project->lastCommit.set({});
     };
@@ -403,15 +405,15 @@ Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResu
     co_await project->following.upToDate();        // only then the list has the files again
     // What is chosen for all others has not changed with the commit, and may be about newer words.
     const QStringList& files = wish.files;
-    const CommitChoices chosen = co_await background([=, since = project->choices(), now = project->status.peek(),
+    const CommitChoices chosen = co_await background([=, since = project->ticks.choices(), now = project->status.peek(),
                                                       repo = project->url] {
         return followed(withNewer(wish.choices, since, files, now, repo), now, repo);
     });
-    project->restoreChoices(chosen, files);
+    project->ticks.restoreChoices(chosen, files);
     if (isLast) {                                  // the one before it is amended from now on
-        CommitChoices next = project->choices();
+        CommitChoices next = project->ticks.choices();
         next.leftOutOfLast = chosen.leftOutOfLast;
-        project->choose(next);
+        project->ticks.choose(next);
     }
     co_return message;
 }
@@ -440,9 +442,9 @@ void revealChanges(AppStore& store) {
     }
     Comparisons::endComparison(store);             // which stands in place of the changes
     const bool isGroup = Groups::activeGroup(store).has_value();
-    (isGroup ? store.groupList->isMessageBeingWritten : project->messageBox.isBeingWritten).set(true);
+    (isGroup ? store.group.list->isMessageBeingWritten : project->messageBox.isBeingWritten).set(true);
     store.commitFocusToken.set(FocusToken::next());
-    const bool hasChanges = isGroup && std::ranges::any_of(store.groupList->members(),
+    const bool hasChanges = isGroup && std::ranges::any_of(store.group.list->members(),
                                                            [](const auto& member) { return !member->allChanges().isEmpty(); });
     if (!hasChanges && !canHaveCommit(*project)) tellIfThereIsNothing(store, *project);
 }

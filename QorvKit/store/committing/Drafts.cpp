@@ -1,8 +1,10 @@
 #include "store/committing/Drafts.h"
 
+#include "model/Project.h"
 #include "platform/files/prefs.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"
+#include "store/groups/ShownGroup.h"
 
 #include <QJsonObject>
 
@@ -59,9 +61,10 @@ Listening keepGroupDrafts(AppStore& store) {
     QMap<QString, QString> messages;
     for (auto message = kept.begin(); message != kept.end(); ++message)
         if (message.key().startsWith(start)) messages[message.key().sliced(start.size())] = message.value().toString();
-    store.groupMessages.set(messages);
-    return store.groupMessages.onWrite([&store, start](const auto&) {
-        for (const auto& [folder, message] : store.groupMessages.peek().asKeyValueRange()) put(ofGroups, start + folder, message);
+    store.group.messages.set(messages);
+    return store.group.messages.onWrite([&store, start](const auto&) {
+        for (const auto& [folder, message] : store.group.messages.peek().asKeyValueRange())
+            put(ofGroups, start + folder, message);
     });
 }
 

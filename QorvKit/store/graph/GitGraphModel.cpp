@@ -3,6 +3,7 @@
 #include "git/Git.h"
 #include "git/branches/Worktrees.h"
 #include "git/history/Log.h"
+#include "model/Project.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "remote/BrokenLine.h"

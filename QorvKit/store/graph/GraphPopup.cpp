@@ -2,6 +2,7 @@
 
 #include "model/ChangeTree.h"
 #include "model/CommitLog.h"
+#include "model/Project.h"
 #include "store/AppStore.h"
 #include "store/Viewing.h"
 #include "store/graph/GitGraphModel.h"

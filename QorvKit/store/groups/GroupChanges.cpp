@@ -2,6 +2,7 @@
 
 #include "model/ChangeList.h"
 #include "model/RowIds.h"
+#include "model/Ticks.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
@@ -13,6 +14,7 @@
 #include "store/Staging.h"
 #include "store/Undo.h"
 #include "store/groups/GroupList.h"
+#include "store/groups/ShownGroup.h"
 
 namespace qorv::Groups {
 
@@ -22,7 +24,7 @@ namespace {
 QList<GroupChangeTree::Member> members(const AppStore& store) {
     QList<GroupChangeTree::Member> all;
     if (!Groups::activeGroup(store)) return all;
-    for (const auto& part : store.groupList->listed().parts) {
+    for (const auto& part : store.group.list->listed().parts) {
         all.append(part.of.listed);
         all.last().changes = part.files;
     }
@@ -83,12 +85,12 @@ QList<ProjectChanges> changesOf(const QSet<QString>& rows, const AppStore& store
 
 QList<ProjectChanges> selectedChanges(const AppStore& store) {
     if (!Groups::activeGroup(store)) return {};
-    const auto& rows = store.groupList->listed().rows;
-    return changesOf(ChangeTree::selectedRows(store.groupSelectedIDs, store.groupSelection, rows), store);
+    const auto& rows = store.group.list->listed().rows;
+    return changesOf(ChangeTree::selectedRows(store.group.selectedIDs, store.group.selection, rows), store);
 }
 
 QList<ProjectChanges> actionChanges(const QString& row, const AppStore& store) {
-    const auto& selected = store.groupSelectedIDs.peek();
+    const auto& selected = store.group.selectedIDs.peek();
     return selected.size() > 1 && selected.contains(row) ? selectedChanges(store) : changesOf({row}, store);
 }
 
@@ -99,7 +101,7 @@ bool actsOnGroup(const AppStore& store) {
 // ---------------------------------------------------------------------------------------------------- Selection
 
 void selectRow(const std::optional<QString>& row, AppStore& store) {
-    store.groupSelection.set(row);
+    store.group.selection.set(row);
     const auto id = row ? GroupChangeTree::parse(*row) : std::nullopt;
     if (!id || !id->inner || !RowIds::isFile(*id->inner)) return;
     if (Project* project = store.project(id->repository)) Groups::focusGroupMember(store, *project, id->inner);
@@ -112,10 +114,10 @@ void followSelection(AppStore& store) {
     const auto& shown = project->selectedChangeID.peek();
     if (!shown || !RowIds::isFile(*shown)) return;
     // If a folder is selected, it stays selected.
-    const auto current = store.groupSelection.peek() ? GroupChangeTree::parse(*store.groupSelection.peek()) : std::nullopt;
+    const auto current = store.group.selection.peek() ? GroupChangeTree::parse(*store.group.selection.peek()) : std::nullopt;
     if (current && !(current->inner && RowIds::isFile(*current->inner))) return;
     const QString row = rowOf(*project, *shown);
-    if (store.groupSelection.peek() != row) store.groupSelection.set(row);
+    if (store.group.selection.peek() != row) store.group.selection.set(row);
 }
 
 void followRefresh(const Project& refreshed, AppStore& store) {
@@ -126,7 +128,7 @@ void followRefresh(const Project& refreshed, AppStore& store) {
 }
 
 std::optional<QString> neighbour(int offset, const AppStore& store) {
-    const ChangeRow* next = ChangeTree::fileBeside(store.groupSelection.peek(), offset, store.groupList->shown.peek().open);
+    const ChangeRow* next = ChangeTree::fileBeside(store.group.selection.peek(), offset, store.group.list->shown.peek().open);
     return next ? std::optional(next->id) : std::nullopt;
 }
 
@@ -134,7 +136,7 @@ void reveal(const QString& row, AppStore& store) {
     const auto id = GroupChangeTree::parse(row);
     Project* project = id ? store.project(id->repository) : nullptr;
     if (!project || !id->inner) return;
-    store.groupFolded.modify([&](auto& folded) { folded.remove(RowIds::repository(project->id)); });
+    store.group.folded.modify([&](auto& folded) { folded.remove(RowIds::repository(project->id)); });
     if (const FileChange* change = ChangeTree::find(*id->inner, project->allChanges())) {
         QSet<QString> closed = project->changes.asked.peek().closed;
         for (const QString& hiding : ChangeTree::idsHiding(change->path, closed))
@@ -155,14 +157,14 @@ void toggleFolder(const ChangeRow& row, AppStore& store) {
         };
     };
     if (!id->inner)
-        store.groupFolded.modify(toggle(row.id));
+        store.group.folded.modify(toggle(row.id));
     else if (Project* project = store.project(id->repository))
         project->changes.ask([&](ChangesAsked& asked) { toggle(*id->inner)(asked.closed); });
 }
 
 void expandAll(AppStore& store) {
     const auto folder = Groups::activeGroup(store);
-    store.groupFolded.set({});
+    store.group.folded.set({});
     if (!folder) return;
     for (Project* project : Groups::projectsInGroup(store, *folder)) project->changes.close({});
 }
@@ -172,15 +174,15 @@ void expandAll(AppStore& store) {
 void toggleInclusion(QList<ProjectChanges> all, AppStore& store) {
     for (auto& group : all) group.changes = ChangeTree::meantTogether(group.changes);
     const bool isAllIn = std::ranges::all_of(all, [](const ProjectChanges& group) {
-        return std::ranges::all_of(group.changes,
-                                   [&](const FileChange& change) { return group.project->inclusion(change) == Inclusion::on; });
+        const Ticks& ticks = group.project->ticks;
+        return std::ranges::all_of(group.changes, [&](const auto& change) { return ticks.inclusion(change) == Inclusion::on; });
     });
     QList<ProjectChanges> staged;
     for (const auto& [project, changes] : all)
         if (project->isStaging()) staged.append({project, changes});
     if (!staged.isEmpty()) Staging::stageFiles(store, staged, !isAllIn);
     for (const auto& [project, changes] : all)
-        if (!project->isStaging()) project->setIncluded(!isAllIn, changes);
+        if (!project->isStaging()) project->ticks.setIncluded(!isAllIn, changes);
 }
 
 void confirmRollBack(const QList<ProjectChanges>& chosen, AppStore& store) {

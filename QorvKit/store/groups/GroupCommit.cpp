@@ -1,6 +1,7 @@
 #include "store/groups/GroupCommit.h"
 
 #include "model/Following.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/together.h"
@@ -12,6 +13,7 @@
 #include "store/committing/CommitProblems.h"
 #include "store/committing/Committing.h"
 #include "store/committing/Identity.h"
+#include "store/groups/ShownGroup.h"
 
 namespace qorv::GroupCommit {
 
@@ -69,7 +71,7 @@ QHash<QString, Action>& undos(const AppStore& store) {
 }
 
 void setMessage(const QString& folder, const QString& message, AppStore& store) {
-    store.groupMessages.modify([&](auto& messages) { messages[folder] = message; });
+    store.group.messages.modify([&](auto& messages) { messages[folder] = message; });
 }
 
 // Commits one of the repositories. A commit of its own that is still running goes first, and may take everything. Nothing that
@@ -85,7 +87,7 @@ Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString mess
     try {
         if (!co_await store.viewer->typed->saveAndWait(project->url))
             throw Error{say("What was typed there is not saved yet.", "在那里输入的内容还没有保存。")};
-        if (project->isTicking() || whatPreventsCommit(*project) || nothingToCommit(*project))
+        if (project->ticks.isTicking() || whatPreventsCommit(*project) || nothingToCommit(*project))
             co_await Committing::listed(*project);
         const QSet<QString> unseen = co_await Committing::listTyped(store, project);
         if (nothingToCommit(*project)) co_return;
@@ -93,7 +95,7 @@ Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString mess
         if (!problem) {
             outcome->made.append({project, (co_await Committing::make(store, project, message, {}, unseen)).commit});
             // A second try commits the rest of the group, not what was left out here.
-            project->goOnWithoutLeftOut();
+            project->ticks.goOnWithoutLeftOut();
         }
     } catch (const Committing::Stopped& stopped) {
         outcome->stopped = stopped;
@@ -145,7 +147,7 @@ void undo(AppStore& store, const QList<Made>& made, const QString& folder) {
                 if (!failure) failure = Problem{each.project, error};
             }
         }
-        if (count > 0 && trim(store.groupMessages.peek().value(folder)).isEmpty())
+        if (count > 0 && trim(store.group.messages.peek().value(folder)).isEmpty())
             setMessage(folder, made.first().commit.message, store);
         if (failure && !undos(store).contains(folder)) undos(store)[folder] = again;
         if (failure) {
@@ -199,15 +201,15 @@ void reportProblems(AppStore& store, const QList<Problem>& problems, const QStri
 
 void commit(AppStore& store) {
     const auto folder = Groups::activeGroup(store);
-    if (!folder || store.isGroupCommitting.peek()) return;
-    const QString message = store.groupMessages.peek().value(*folder);
+    if (!folder || store.group.isCommitting.peek()) return;
+    const QString message = store.group.messages.peek().value(*folder);
     if (trim(message).isEmpty()) {
         store.showToast(say("Write a commit message first", "先写提交说明"));
         return Committing::revealChanges(store);
     }
     Members members;
     for (Project* project : Groups::projectsInGroup(store, *folder))
-        if (project->isTicking() || (!project->includedChanges().isEmpty() && !nothingToCommit(*project)))
+        if (project->ticks.isTicking() || (!project->ticks.includedChanges().isEmpty() && !nothingToCommit(*project)))
             members.append(project->shared_from_this());
     if (members.isEmpty()) {
         return store.showToast(store.settings.changes.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
@@ -216,10 +218,10 @@ void commit(AppStore& store) {
     if (std::ranges::any_of(members, [&](const auto& project) { return Committing::lacksTypedText(store, *project); })) return;
 
     Committing::expectNoMessage(store, MessageGeneration::ForGroup{*folder});
-    store.isGroupCommitting.set(true);
+    store.group.isCommitting.set(true);
     const ErrandScope part(Errand::current().about({*folder, say("Committing…", "正在提交…")}));
     spawn(store.shared_from_this(), [&store, folder = *folder, message, members]() -> Task<> {
-        const auto ended = guard(store.shared_from_this(), [&store] { store.isGroupCommitting.set(false); });
+        const auto ended = guard(store.shared_from_this(), [&store] { store.group.isCommitting.set(false); });
         const auto outcome = std::make_shared<Outcome>(members);
         const auto left = std::make_shared<QList<Members>>(families(members));
         std::vector<Task<>> turns;
@@ -227,9 +229,9 @@ void commit(AppStore& store) {
         co_await together(std::move(turns));
         outcome->sort();
         const bool isDone = outcome->problems.isEmpty() && !outcome->stopped;
-        if (isDone && store.groupMessages.peek().value(folder) == message) setMessage(folder, {}, store);
+        if (isDone && store.group.messages.peek().value(folder) == message) setMessage(folder, {}, store);
         if (isDone)
-            for (const Made& each : outcome->made) each.project->goOnWithLeftOut();
+            for (const Made& each : outcome->made) each.project->ticks.goOnWithLeftOut();
         if (!outcome->made.isEmpty()) reportMade(store, outcome->made, outcome->fileCount(), folder);
         else if (outcome->stopped) store.showToast(outcome->stopped->text);
         if (!outcome->problems.isEmpty()) reportProblems(store, outcome->problems, folder);

@@ -5,6 +5,7 @@
 #include "settings/ChangesSettings.h"
 #include "store/AppStore.h"
 #include "store/Groups.h"
+#include "store/groups/ShownGroup.h"
 
 namespace qorv {
 
@@ -151,7 +152,7 @@ GroupList::GroupList(AppStore& store, const QString& folder)
 }
 
 GroupAsked GroupList::wanted() const {
-    GroupAsked wanted{.filter = store.groupFilter, .isFlat = store.settings.changes.flatList, .folded = store.groupFolded};
+    GroupAsked wanted{.filter = store.group.filter, .isFlat = store.settings.changes.flatList, .folded = store.group.folded};
     for (const auto& project : members()) wanted.members.append(memberOf(*project, folder));
     return wanted;
 }

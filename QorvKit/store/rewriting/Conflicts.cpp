@@ -1,6 +1,7 @@
 #include "store/rewriting/Conflicts.h"
 
 #include "model/Following.h"
+#include "model/Project.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"

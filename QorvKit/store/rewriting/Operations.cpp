@@ -4,6 +4,7 @@
 #include "git/rewriting/StoppedMove.h"
 #include "git/status/RebaseStop.h"
 #include "model/Following.h"
+#include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
@@ -104,7 +105,7 @@ void proceed(AppStore& store, Project& project) {
     const QString title = fill(say("Continuing the %1…", "正在继续%1…"), operationName(*operation));
     Activity::run(store, project, title, Activity::Stop::refused,
                   [&store, operation = *operation](std::shared_ptr<Project> kept) -> Task<> {
-        if (kept->isTicking()) co_await kept->following.upToDate();
+        if (kept->ticks.isTicking()) co_await kept->following.upToDate();
         const auto files = Committing::included(*kept);
         const auto ticked = kept->isStaging() ? std::nullopt : std::optional(WorkingTree::Ticked{files.whole, files.inPart});
         HeadMoves::Failed failed{.operation = operation,

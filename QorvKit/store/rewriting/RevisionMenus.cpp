@@ -4,6 +4,7 @@
 #include "git/history/RefLabel.h"
 #include "git/remotes/Upstream.h"
 #include "model/CommitLog.h"
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/Comparisons.h"

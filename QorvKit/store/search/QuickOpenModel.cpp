@@ -16,6 +16,7 @@
 #include "store/Comparisons.h"
 #include "store/GoneOn.h"
 #include "store/Viewing.h"
+#include "store/search/RecentFile.h"
 #include "store/stashes/Stashes.h"
 
 #include <limits>

@@ -1,5 +1,6 @@
 #include "store/sync/Logins.h"
 
+#include "model/Project.h"
 #include "platform/tasks/errand.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"

@@ -1,6 +1,7 @@
 #include "store/sync/Outgoing.h"
 
 #include "model/CommitLog.h"
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/Viewing.h"

@@ -1,5 +1,6 @@
 // The panel of the terminals: hidden, shown, maximized, and on its way between the last two.
 
+#include "model/Project.h"
 #include "platform/desktop/edition.h"
 #include "platform/files/paths.h"
 #include "settings/RegionSettings.h"

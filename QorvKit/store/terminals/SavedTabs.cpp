@@ -1,6 +1,7 @@
 // Tabs are kept from one start to the next, each with its project and folder. They open again when their project is first
 // shown beside the panel, not all at the start.
 
+#include "model/Project.h"
 #include "platform/desktop/edition.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

@@ -1,5 +1,6 @@
 #include "store/terminals/TerminalManager.h"
 
+#include "model/Project.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/desktop/desktop.h"

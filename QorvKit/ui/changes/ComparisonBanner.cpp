@@ -2,7 +2,6 @@
 
 #include "model/ChangeList.h"
 #include "platform/text/language.h"
-#include "store/AppStore.h"
 #include "store/Comparisons.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/ComparisonCountPills.h"

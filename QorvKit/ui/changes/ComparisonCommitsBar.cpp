@@ -1,7 +1,6 @@
 #include "ui/changes/ComparisonCommitsBar.h"
 
 #include "platform/text/language.h"
-#include "store/AppStore.h"
 #include "store/Comparisons.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/ComparisonCountPills.h"

@@ -1,5 +1,6 @@
 #include "ui/changes/FileItems.h"
 
+#include "model/Project.h"
 #include "platform/desktop/desktop.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"

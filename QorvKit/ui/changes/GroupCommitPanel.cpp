@@ -9,6 +9,7 @@
 #include "store/AppStore.h"
 #include "store/committing/Committing.h"
 #include "store/groups/GroupCommit.h"
+#include "store/groups/ShownGroup.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/CommitMessageEditor.h"
 #include "ui/changes/GenerateMessageButton.h"
@@ -94,14 +95,14 @@ View GroupCommitButton::body() {
         : fill(staging ? say("Commit what is staged, in each repository (%1)", "在各个仓库里提交暂存区里的内容 (%1)")
                        : say("Commit the ticked files, in each repository they are in (%1)", "在各自的仓库里提交勾选的文件 (%1)"),
                commitKeys());
-    const bool canCommit = repositories > 0 && hasMessage && !store->isGroupCommitting;
-    const bool isPossible = canCommit || store->isGroupCommitting;
+    const bool canCommit = repositories > 0 && hasMessage && !store->group.isCommitting;
+    const bool isPossible = canCommit || store->group.isCommitting;
     const QColor ink = isPossible ? c.onAccent : c.textTertiary;
     const QColor ground = isPossible ? faded(c.accent, canCommit ? 1 : 0.38) : faded(c.textPrimary, 0.08);
     const View keys = Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65);
     const auto face = [&](const View& keys) {
         return HStack({.spacing = 6}, {
-            store->isGroupCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
+            store->group.isCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
             Text(title).font(pt(12), Semibold),
             keys,
         }).lines(1).color(ink).padding(11, 0).frame({.height = len(24)}).rigid()
@@ -129,8 +130,8 @@ View GroupCommitPanel::body() {
 
 View GroupCommitPanel::messageBox() {
     auto& c = chrome();
-    const Binding<QString> message([this] { return store->groupMessages->value(list->folder); }, [this](const QString& text) {
-        store->groupMessages.modify([&](auto& all) { all[list->folder] = text; });
+    const Binding<QString> message([this] { return store->group.messages->value(list->folder); }, [this](const QString& text) {
+        store->group.messages.modify([&](auto& all) { all[list->folder] = text; });
     });
     const CommitMessageEditor editor{
         .text = message,

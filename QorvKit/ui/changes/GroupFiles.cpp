@@ -10,6 +10,7 @@
 #include "store/SelectedRow.h"
 #include "store/Viewing.h"
 #include "store/groups/GroupChanges.h"
+#include "store/groups/ShownGroup.h"
 #include "ui/changes/ChangeRowView.h"
 #include "ui/changes/FileItems.h"
 #include "ui/controls/EmptyListState.h"
@@ -52,7 +53,7 @@ QSet<QString> folded(const GroupAsked& listed) {
 View GroupFiles::body() {
     const GroupShown& shown = list->listed();
     const View note = !shown.rows.isEmpty() ? nothing : shown.count() > 0 ? noFilesMatch() : emptyState();
-    return filteredRows({.count = shown.count(), .text = store->groupFilter, .focusRows = [this] { store->focusList(); }},
+    return filteredRows({.count = shown.count(), .text = store->group.filter, .focusRows = [this] { store->focusList(); }},
                         ZStack({rows(), note}))
         .background(GroupFollower{});
 }
@@ -63,9 +64,9 @@ View GroupFiles::rows() {
         .of = list->folder + '\n' + list->listed().of.filter,
         .folded = folded(list->listed().of),
         .selection = Binding<std::optional<QString>>(
-            [this] { return store->groupSelection.get(); },
+            [this] { return store->group.selection.get(); },
             [this](const std::optional<QString>& row) { Groups::selectRow(row, *store); }),
-        .multiSelection = store->groupSelectedIDs,
+        .multiSelection = store->group.selectedIDs,
         .focusToken = store->listFocusToken,
         .name = "list",
         .title = say("Changes", "变更"),
@@ -113,8 +114,8 @@ bool GroupFiles::handleKey(const InputEvent& event, const ChangeRow* current) co
         case Key::Backspace:
         case Key::Delete: Groups::confirmDeleteNewFiles(Groups::selectedChanges(*store), *store); return true;
         case Key::Escape:
-            if (store->groupFilter.peek().isEmpty()) return false;
-            store->groupFilter.set({});
+            if (store->group.filter.peek().isEmpty()) return false;
+            store->group.filter.set({});
             return true;
         case Key::Left:
             if (isFolder && current->isExpanded)

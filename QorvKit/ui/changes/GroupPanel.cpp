@@ -9,6 +9,7 @@
 #include "store/Regions.h"
 #include "store/groups/GroupChanges.h"
 #include "store/groups/GroupList.h"
+#include "store/groups/ShownGroup.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/GroupCommitPanel.h"
 #include "ui/changes/GroupFiles.h"
@@ -34,8 +35,8 @@ struct GroupRollbackButton : Component {
         return IconButton{
             .symbol = "arrow.uturn.backward",
             .help = CommandKeys::titleWithShortcut(*store, say("Rollback…", "回滚…"), "git.rollback"),
-            .isEnabled = canRollBack(store->groupSelectedIDs, store->groupSelection, store->groupList->listed().rows,
-                                     store->groupList->listed().open),
+            .isEnabled = canRollBack(store->group.selectedIDs, store->group.selection, store->group.list->listed().rows,
+                                     store->group.list->listed().open),
             .action = [this] { Groups::confirmRollBack(Groups::selectedChanges(*store), *store); },
         };
     }
@@ -49,7 +50,7 @@ View GroupPanel::body() {
         header(),
         Fill(c.hairline).frame({.height = 1}),
         SizeReader([this](QSizeF room) {
-            const auto& list = store->groupList;
+            const auto& list = store->group.list;
             const bool hasComposer = list->listed().count() > 0 || list->isMessageBeingWritten;
             return VStack({.spacing = 0}, {
                 View(GroupFiles{.list = list}).expand(),
@@ -70,7 +71,7 @@ View GroupPanel::header() const {
 View GroupPanel::buttons(bool all) const {
     return HStack({.spacing = 4}, {
         TabButton{.title = say("Changes", "变更"),
-                  .count = store->groupList->listed().count(),
+                  .count = store->group.list->listed().count(),
                   .shortcut = CommandKeys::shortcutLabel(*store, "view.changes"),
                   .isSelected = true,
                   .action = [this] { store->focusList(); }},

@@ -1,8 +1,8 @@
 #include "ui/changes/OperationBanner.h"
 
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "store/AppCommand.h"
-#include "store/AppStore.h"
 #include "store/rewriting/Operations.h"
 #include "themes/ChromeColors.h"
 #include "ui/changes/BannerTexts.h"

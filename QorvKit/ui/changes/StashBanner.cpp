@@ -1,8 +1,8 @@
 #include "ui/changes/StashBanner.h"
 
+#include "model/Project.h"
 #include "platform/text/dates.h"
 #include "platform/text/language.h"
-#include "store/AppStore.h"
 #include "store/Comparisons.h"
 #include "store/stashes/Stashes.h"
 #include "themes/ChromeColors.h"

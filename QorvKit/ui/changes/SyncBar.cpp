@@ -1,8 +1,8 @@
 #include "ui/changes/SyncBar.h"
 
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "store/AppCommand.h"
-#include "store/AppStore.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/BannerButton.h"
 #include "ui/controls/BannerCard.h"

@@ -1,6 +1,5 @@
 #include "ui/controls/CommandButton.h"
 
-#include "store/AppStore.h"
 #include "store/CommandKeys.h"
 #include "ui/controls/IconButton.h"
 

@@ -1,5 +1,6 @@
 #include "ui/frame/Notices.h"
 
+#include "model/Project.h"
 #include "platform/desktop/desktop.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

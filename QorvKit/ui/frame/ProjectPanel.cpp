@@ -1,6 +1,7 @@
 #include "ui/frame/ProjectPanel.h"
 
 #include "model/ChangeList.h"
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "settings/ChangesSettings.h"
 #include "settings/WindowLayout.h"

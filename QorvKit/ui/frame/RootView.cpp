@@ -1,5 +1,6 @@
 #include "ui/frame/RootView.h"
 
+#include "model/Project.h"
 #include "platform/tasks/mainthread.h"
 #include "platform/text/language.h"
 #include "platform/windows/focus.h"

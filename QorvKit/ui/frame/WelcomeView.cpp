@@ -4,7 +4,6 @@
 #include "platform/drawing/symbols.h"
 #include "platform/text/language.h"
 #include "store/AddingProjects.h"
-#include "store/AppStore.h"
 #include "store/CommandKeys.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/KeyCaps.h"

@@ -2,6 +2,7 @@
 
 #include "git/history/Emoji.h"
 #include "model/ChangeTree.h"
+#include "model/Project.h"
 #include "platform/input/clipboard.h"
 #include "platform/text/dates.h"
 #include "platform/text/language.h"

@@ -1,5 +1,6 @@
 #include "ui/graph/CommitGraphList.h"
 
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "settings/HistorySettings.h"
 #include "store/AppStore.h"

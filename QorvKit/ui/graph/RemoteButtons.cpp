@@ -1,5 +1,6 @@
 #include "ui/graph/RemoteButtons.h"
 
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "store/AppStore.h"

@@ -1,6 +1,7 @@
 #include "ui/log/CommitList.h"
 
 #include "model/CommitLog.h"
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "settings/HistorySettings.h"
 #include "settings/RegionSettings.h"

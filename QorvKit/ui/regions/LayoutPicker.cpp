@@ -1,5 +1,6 @@
 #include "ui/regions/LayoutPicker.h"
 
+#include "model/Project.h"
 #include "platform/input/input.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"

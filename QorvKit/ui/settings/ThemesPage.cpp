@@ -1,7 +1,6 @@
 #include "ui/settings/ThemesPage.h"
 
 #include "platform/text/language.h"
-#include "store/AppStore.h"
 #include "store/Themes.h"
 #include "themes/ChromeColors.h"
 #include "themes/ThemeLibrary.h"

@@ -2,7 +2,6 @@
 
 #include "platform/text/language.h"
 #include "store/AddingProjects.h"
-#include "store/AppStore.h"
 #include "store/CommandKeys.h"
 #include "ui/controls/IconButton.h"
 

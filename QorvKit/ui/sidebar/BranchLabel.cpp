@@ -1,5 +1,6 @@
 #include "ui/sidebar/BranchLabel.h"
 
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/CommandKeys.h"

@@ -1,5 +1,6 @@
 #include "ui/sidebar/FileTree.h"
 
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/RowIds.h"
 #include "model/ViewerModel.h"

@@ -1,5 +1,6 @@
 #include "ui/sidebar/FileTreePanel.h"
 
+#include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/RowIds.h"
 #include "platform/text/language.h"

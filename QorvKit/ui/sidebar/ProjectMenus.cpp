@@ -1,5 +1,6 @@
 #include "ui/sidebar/ProjectMenus.h"
 
+#include "model/Project.h"
 #include "platform/desktop/edition.h"
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"

@@ -1,5 +1,6 @@
 #include "ui/sidebar/ProjectRow.h"
 
+#include "model/Project.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "remote/SSHLocation.h"

@@ -1,7 +1,6 @@
 #include "ui/sidebar/SetAsideDivider.h"
 
 #include "platform/text/language.h"
-#include "store/AppStore.h"
 #include "store/SidebarTree.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"

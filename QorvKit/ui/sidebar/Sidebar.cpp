@@ -1,5 +1,6 @@
 #include "ui/sidebar/Sidebar.h"
 
+#include "model/Project.h"
 #include "platform/text/language.h"
 #include "platform/text/numbers.h"
 #include "settings/ProjectSettings.h"

@@ -1,5 +1,6 @@
 #include "ui/terminal/TerminalPanel.h"
 
+#include "model/Project.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"

@@ -1,5 +1,6 @@
 #include "ui/terminal/TerminalTabList.h"
 
+#include "model/Project.h"
 #include "platform/files/paths.h"
 #include "platform/files/realplaces.h"
 #include "platform/text/language.h"

@@ -1,5 +1,6 @@
 #include "ui/viewer/ConflictBar.h"
 
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"

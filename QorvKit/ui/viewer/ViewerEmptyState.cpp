@@ -1,7 +1,7 @@
 #include "ui/viewer/ViewerEmptyState.h"
 
+#include "model/Project.h"
 #include "platform/text/language.h"
-#include "store/AppStore.h"
 #include "store/CommandKeys.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/KeyCaps.h"

@@ -3,6 +3,7 @@
 #include "model/BlameColumn.h"
 #include "model/Find.h"
 #include "model/MarkdownPanes.h"
+#include "model/Project.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"

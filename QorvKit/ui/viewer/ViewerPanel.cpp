@@ -5,6 +5,7 @@
 #include "model/BlameColumn.h"
 #include "model/Find.h"
 #include "model/MarkdownPanes.h"
+#include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/text/language.h"

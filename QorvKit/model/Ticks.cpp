@@ -1,6 +1,5 @@
-// What the next commit takes. With the staging area that is the index; without it files are ticked, and lines of them left out.
+#include "model/Ticks.h"
 
-#include "git/Git.h"
 #include "model/ChangeList.h"
 #include "model/FollowedChoices.h"
 #include "model/KeptChoices.h"
@@ -11,32 +10,39 @@
 namespace qorv {
 
 using Kind = FileChange::Kind;
-using Stage = FileChange::Stage;
 
-// ---------------------------------------------------------------------------------------------------- What the list shows
+Ticks::Ticks(Project& project) : project(project), kept(KeptChoices::of(project.url)) {
+    reactions.push_back(project.changes.asked.onWrite([this](const ChangesAsked& before) {
+        if (this->project.changes.asked.peek().ticksSame(before)) return;
+        // What another window has chosen is remembered there. This one may be hidden and not know the latest changes: both would
+        // correct each other for ever.
+        const bool isFromElsewhere = choices().isSharedWith(kept->now.peek());
+        kept->keep(choices());
+        if (!isFromElsewhere) rememberLeftOut();
+        if (onChanged) onChanged();
+    }));
+    if (project.key != project.url.projectKey()) kept->takeOver(project.key);
+    choose(kept->now.peek());
+    reactions.push_back(kept->now.onWrite([this](const auto&) {          // in another window
+        if (!kept->now.peek().isSharedWith(choices())) choose(kept->now.peek());
+    }));
+}
 
-bool Project::isStaging() const { return changes.listed().of.isStaging(); }
+Ticks::~Ticks() = default;
 
-const QList<FileChange>& Project::allChanges() const { return changes.listed().of.changes(); }
-
-QList<FileChange> Project::includedChanges() const {
+QList<FileChange> Ticks::includedChanges() const {
     QList<FileChange> included;
-    std::ranges::copy_if(allChanges(), std::back_inserter(included),
-                         [now = changes.shown->of.rules()](const FileChange& change) { return now.includes(change); });
+    std::ranges::copy_if(project.allChanges(), std::back_inserter(included),
+                         [now = project.changes.shown->of.rules()](const FileChange& change) { return now.includes(change); });
     return included;
 }
 
-bool Project::isIncluded(const FileChange& change) const { return changes.shown->of.rules().includes(change); }
-Inclusion Project::inclusion(const FileChange& change) const { return changes.shown->of.rules().of(change).inclusion; }
-
-void Project::filterFiles(const QString& part) {
-    changes.filter(part);
-    compared.filter(part);
-}
+bool Ticks::isIncluded(const FileChange& change) const { return project.changes.shown->of.rules().includes(change); }
+Inclusion Ticks::inclusion(const FileChange& change) const { return project.changes.shown->of.rules().of(change).inclusion; }
 
 // The viewer shows one file, whose latest ticks are there at once.
-CommitTicks Project::commitTicks(const PickableChange& shown) const {
-    const ChangesAsked& now = changes.asked.peek();
+CommitTicks Ticks::of(const PickableChange& shown) const {
+    const ChangesAsked& now = project.changes.asked.peek();
     const TickRules::Answer answer = now.rules().of(shown.change);
     // In a file of which each line is left out, others may come that the list does not know yet.
     CommitTicks ticks{.included = answer.inclusion != Inclusion::off || !answer.without.lines.isEmpty()};
@@ -47,29 +53,29 @@ CommitTicks Project::commitTicks(const PickableChange& shown) const {
 
 // ---------------------------------------------------------------------------------------------------- Ticking
 
-bool Project::isTicking() const { return changes.isBehind(); }
+bool Ticks::isTicking() const { return project.changes.isBehind(); }
 
-const CommitChoices& Project::choices() const { return changes.asked.peek().choices; }
+const CommitChoices& Ticks::choices() const { return project.changes.asked.peek().choices; }
 
-void Project::choose(const CommitChoices& next) {
-    changes.ask([&](ChangesAsked& asked) { asked.choices = next; });
+void Ticks::choose(const CommitChoices& next) {
+    project.changes.ask([&](ChangesAsked& asked) { asked.choices = next; });
 }
 
-void Project::setIncluded(bool include, const QList<FileChange>& files) {
-    if (!isStaging()) return track(include, changes.tick({include, files}));
+void Ticks::setIncluded(bool include, const QList<FileChange>& files) {
+    if (!project.isStaging()) return track(include, project.changes.tick({include, files}));
     if (onStage) onStage(include, files);
 }
 
-void Project::track(bool include, const QList<FileChange>& files) const {
+void Ticks::track(bool include, const QList<FileChange>& files) const {
     if (!files.isEmpty() && onTrack) onTrack(include, files);
 }
 
-Task<CommitChoices> Project::choicesFor(const RepoStatus& next) const {
-    co_await keptChoices->load();
+Task<CommitChoices> Ticks::choicesFor(const RepoStatus& next) const {
+    co_await kept->load();
     for (;;) {
         const CommitChoices before = choices();
         if (before.isEmpty()) co_return before;
-        CommitChoices now = co_await background([before, next, mayForget = ticksOnTheirWay == 0, repo = url] {
+        CommitChoices now = co_await background([before, next, mayForget = onTheirWay == 0, repo = project.url] {
             const CommitChoices now = followed(before, next, repo);
             return mayForget ? TickRules(next, false, now).withoutDefaults(next.changes) : now;
         });
@@ -77,17 +83,17 @@ Task<CommitChoices> Project::choicesFor(const RepoStatus& next) const {
     }
 }
 
-void Project::rememberLeftOut() {
-    if (!hasLoaded.peek() || choices().isEmpty()) return;
-    remembering.queue(weak_from_this(), [this]() -> Task<> {
-        const int timesStill = work->timesStill();
-        const CommitChoices now = co_await choicesFor(status.peek());
-        if (!work->isStill() && timesStill == work->timesStill() && !isRefreshing.peek() && !now.isSharedWith(choices()))
-            choose(now);
+void Ticks::rememberLeftOut() {
+    if (!project.hasLoaded.peek() || choices().isEmpty()) return;
+    remembering.queue(project.weak_from_this(), [this]() -> Task<> {
+        const int timesStill = project.work->timesStill();
+        const CommitChoices now = co_await choicesFor(project.status.peek());
+        if (project.work->isStill() || timesStill != project.work->timesStill() || project.isRefreshing.peek()) co_return;
+        if (!now.isSharedWith(choices())) choose(now);
     });
 }
 
-void Project::restoreChoices(const CommitChoices& former, const QStringList& paths) {
+void Ticks::restoreChoices(const CommitChoices& former, const QStringList& paths) {
     CommitChoices next = choices();
     for (const QString& path : paths) {
         next.ticks.remove(path);
@@ -105,13 +111,13 @@ static void forget(const QString& path, CommitChoices& choices) {
     choices.forgetLeftOut(path);
 }
 
-void Project::forgetChoices(const QList<FileChange>& files) {
+void Ticks::forgetChoices(const QList<FileChange>& files) {
     CommitChoices next = choices();
     for (const FileChange& file : files) forget(file.path, next);
     if (next != choices()) choose(next);
 }
 
-void Project::goOnAfterCommit(const QList<FileChange>& files, const ChangesAsked& asked) {
+void Ticks::goOnAfterCommit(const QList<FileChange>& files, const ChangesAsked& asked) {
     CommitChoices next = choices();
     const TickRules rules = asked.rules();
     // While hooks were running, the user may have left out more.
@@ -131,14 +137,14 @@ void Project::goOnAfterCommit(const QList<FileChange>& files, const ChangesAsked
     if (next != choices()) choose(next);
 }
 
-void Project::goOnWithoutLeftOut() {
+void Ticks::goOnWithoutLeftOut() {
     CommitChoices next = choices();
     for (const auto& [path, seen] : choices().leftOutOfLast.asKeyValueRange())
         if (!next.ticks.contains(path) && !next.leftOut.contains(path)) next.leftOut.insert(path, seen);
     if (next != choices()) choose(next);
 }
 
-void Project::goOnWithLeftOut() {
+void Ticks::goOnWithLeftOut() {
     CommitChoices next = choices();
     for (const auto& [path, seen] : choices().leftOutOfLast.asKeyValueRange())
         if (next.leftOut.value(path).lines == seen.lines) next.leftOut.remove(path);   // else the user has left out more since
@@ -176,18 +182,18 @@ static QSet<ChangeLine> linesOf(const SeenChange& seen, const WorkingTree::Sides
     return isStill(seen, sides) ? seen.leftOut(sides) : seen.in(sides).leftOut(sides);
 }
 
-QSet<ChangeLine> Project::leftOutLines(const PickableChange& shown) const {
-    const TickRules::Answer answer = changes.asked.peek().rules().of(shown.change);
+QSet<ChangeLine> Ticks::leftOutLines(const PickableChange& shown) const {
+    const TickRules::Answer answer = project.changes.asked.peek().rules().of(shown.change);
     if (answer.inclusion == Inclusion::off && answer.without.lines.isEmpty()) return shown.lines();
     return linesOf(answer.without, shown.sides());
 }
 
-void Project::toggleHunk(int hunk, const PickableChange& shown) {
+void Ticks::toggleHunk(int hunk, const PickableChange& shown) {
     const QSet<ChangeLine> lines = shown.linesOfHunk(hunk);
     includeLines(leftOutLines(shown).contains(lines), lines, shown);
 }
 
-void Project::includeLines(bool include, const QSet<ChangeLine>& lines, const PickableChange& shown) {
+void Ticks::includeLines(bool include, const QSet<ChangeLine>& lines, const PickableChange& shown) {
     const FileChange& change = shown.change;
     QSet<ChangeLine> leftOut = leftOutLines(shown);
     if (include) {
@@ -198,14 +204,14 @@ void Project::includeLines(bool include, const QSet<ChangeLine>& lines, const Pi
     // A new file can't be committed without all of its lines, so then it is unticked instead.
     const bool hasParts = change.kind == Kind::modified || change.kind == Kind::renamed;
     if (!hasParts && shown.isWholeIn(leftOut)) return setIncluded(false, {change});
-    if (!commitTicks(shown).included) setIncluded(true, {change});
+    if (!of(shown).included) setIncluded(true, {change});
     leaveOut(leftOut, shown);
 }
 
-void Project::leaveOut(const QSet<ChangeLine>& lines, const PickableChange& shown) {
+void Ticks::leaveOut(const QSet<ChangeLine>& lines, const PickableChange& shown) {
     const QString& path = shown.change.path;
     CommitChoices next = choices();
-    const SeenChange ofLast = changes.asked.peek().amends ? next.leftOutOfLast.value(path) : SeenChange();
+    const SeenChange ofLast = project.changes.asked.peek().amends ? next.leftOutOfLast.value(path) : SeenChange();
     if (lines.isEmpty() && !next.leftOut.contains(path) && !ofLast.isPart()) return;
     // The file was unticked, and its change has given way to another one. Of this one only these lines stay out.
     if (next.leftOut.value(path).awaySince != 0 && !next.ticks.value(path, true)) next.ticks.remove(path);
@@ -216,7 +222,7 @@ void Project::leaveOut(const QSet<ChangeLine>& lines, const PickableChange& show
         if (lines.isEmpty() && away.isEmpty()) return void(all.remove(path));
         SeenChange seen = leavingOut(lines, isStill(before, sides) ? before : seenChange(shown));
         seen.waiting = away;
-        all[path] = seen.against(status.peek().headOID.value_or(QString()), shown.change.committedPath());
+        all[path] = seen.against(project.status.peek().headOID.value_or(QString()), shown.change.committedPath());
     };
     QSet<ChangeLine> own = lines;
     if (ofLast.isPart()) {  // lines that only the last commit has left out are not left out of the next one
@@ -226,44 +232,6 @@ void Project::leaveOut(const QSet<ChangeLine>& lines, const PickableChange& show
     }
     keep(own, next.leftOut);
     choose(next);
-}
-
-std::optional<FileChange> Project::changeShownBy(const DiffRequest& request) const {
-    const bool isStaged = std::holds_alternative<DiffRequest::Staged>(request.source);
-    if (request.root != url || !(isStaged || request.comparesLocalChange())) return {};
-    for (const FileChange& change : allChanges()) {
-        if (change.path == request.path && change.isIndexHalf() == isStaged) return change;
-    }
-    return {};
-}
-
-DiffRequest Project::diffRequest(const FileChange& change, bool ignoreWhitespace) const {
-    DiffRequest request{.root = url, .path = change.path, .kind = change.kind, .ignoreWhitespace = ignoreWhitespace};
-    const QString head = status->isInitial ? Git::emptyTree(change.indexHash.value_or(QString())) : "HEAD";
-    const bool isInConflict = change.kind == Kind::conflicted;
-
-    if (change.stage == Stage::unstaged && change.kind != Kind::untracked && !isInConflict) {
-        request.source = DiffRequest::Worktree{":0"};
-        request.indexVersion = change.indexHash;
-        return request;
-    }
-    request.oldPath = change.oldPath;
-    if (change.isIndexHalf()) {
-        request.source = DiffRequest::Staged{head};
-        request.indexVersion = change.indexHash;
-    } else if (isInConflict && *conflictBase != ConflictBase::head) {
-        request.source = DiffRequest::Worktree{*conflictBase == ConflictBase::base ? ":1" : ":3"};
-    } else {
-        request.source = DiffRequest::Worktree{isInConflict ? "HEAD" : head};
-    }
-    return request;
-}
-
-void Project::followList() {
-    const auto& [next, toTrack] = std::pair(changes.shown.peek().of.status, changes.shown.peek().toTrack);
-    if (!next.changes.isSharedWith(status.peek().changes) || next != status.peek())
-        status.modify([&](RepoStatus& status) { status = next; });
-    for (const auto& [include, files] : toTrack) track(include, files);
 }
 
 }  // namespace qorv
