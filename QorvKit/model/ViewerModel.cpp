@@ -469,7 +469,7 @@ void ViewerModel::noteLookedElsewhere() { detachedFromFocus = true; }
 
 void ViewerModel::focus() {
     if (!wantsToEdit) keysAhead.drop();            // what was typed before was not meant for this file
-    wantsToEdit = isAwaited() || editor;             // if this text can't be edited, the wish to edit doesn't hold for the next one
+    wantsToEdit = isAwaited() || editor;             // of this text only: the wish doesn't hold for the next one
     if (editor) editor->isReading = false;
     if (container && markdown->showsSource()) placeCaretInSight();         // without a caret the letters would go nowhere
     focusToRead();

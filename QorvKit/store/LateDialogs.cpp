@@ -93,7 +93,8 @@ void LateDialogs::present(DialogRequest request) {
     }
     // A question that comes at once was asked for by the last key. A failure was not, however fast it comes, and an answer that
     // cannot be accepted comes as one.
-    const bool isPrompt = (keys && request.input) || (!text && request.cancelTitle && seconds() - errand.askedAt() < tooSoonToRead);
+    const bool isEarly = seconds() - errand.askedAt() < tooSoonToRead;
+    const bool isPrompt = (keys && request.input) || (!text && request.cancelTitle && isEarly);
     const bool comesByItself = !isPrompt && !isUpdate(request);
     Waiting next{++lastID, std::move(request), std::move(errand), std::move(keys), comesByItself};
     if (!mustWait(next)) return show(std::move(next));

@@ -308,7 +308,8 @@ void commitAndPush(AppStore& store) {
     // The status does not know yet of the commit just made, which may be the first one.
     const ErrandScope asked{Errand::current()};
     const bool confirm = store.settings.changes.confirmCommitPush.peek();
-    Committing::commit(store, [&store, confirm, awaited = confirm ? AwaitedDialog::withoutField(store) : nullptr](Project& project) {
+    const auto awaited = confirm ? AwaitedDialog::withoutField(store) : nullptr;
+    Committing::commit(store, [&store, confirm, awaited](Project& project) {
         pushCurrent(store, project, confirm);
     });
 }

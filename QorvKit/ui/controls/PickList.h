@@ -12,7 +12,7 @@ struct PickList : Component {
     double rowHeight = 30;                         // at interface size 13
     std::function<view::Id(int)> id = {};
     Binding<int> selected;                         // -1: none
-    view::Id of = {};                              // what was searched: with other rows, not with more of them, the list begins anew
+    view::Id of = {};                              // what was searched: another search begins the list anew, more rows do not
     std::function<View(int row, bool selected)> content;
     std::function<void(int row, const view::Click&)> onClick;
     double margin = 6;                             // above the first row and below the last
