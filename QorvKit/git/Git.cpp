@@ -99,6 +99,16 @@ static QString withoutColours(QString text) {
 
 static QString readable(QByteArrayView said) { return maskPassword(withoutColours(trimmedText(said))); }
 
+// Git tells it in seven lines, and English ones.
+static std::optional<QString> lockIn(const QString& said) {
+    static const QRegularExpression refusal("(?:Unable to create '(.*)\\.lock'|could not lock config file (.*)): File exists");
+    const auto found = refusal.match(withoutServer(said));
+    if (!found.hasMatch()) return {};
+    return fill(say("Another program is using the repository, or has crashed there. In that case, remove this file: %1",
+                    "另一个程序正在使用这个仓库，或者曾在这里崩溃。如果是后者，请删除这个文件：%1"),
+                found.captured(1) + found.captured(2) + ".lock");
+}
+
 // `tests`: what the hook of a push has printed to the output of Git, which itself says nothing there.
 static Failure failure(const process::Output& ended, const QByteArray& tests) {
     const int status = ended.exit.signal ? 128 + ended.exit.signal : ended.exit.status;  // as a shell tells it
@@ -117,6 +127,8 @@ static Failure failure(const process::Output& ended, const QByteArray& tests) {
         message = message.isEmpty() ? said : said + '\n' + message;
     else if (message.isEmpty())
         message = said;
+    else if (const auto lock = lockIn(message))
+        return {{.text = *lock, .code = status}};
     if (message.isEmpty()) return {{.text = fill(say("git exited with status %1", "git 以状态 %1 退出"), status), .code = status}};
     return {{.text = maskPassword(message), .code = status, .isOutput = true}};
 }

@@ -77,6 +77,9 @@ TEST_F(Branches, AreRenamedAndDeleted) {
     repo.git({"branch", "a", first});
     repo.git({"branch", "--no-track", "b", "origin/main"});
     Git::renameBranch("b", "c", here);
+    repo.write(".git/config.lock", "");            // the settings of a branch stay with it
+    EXPECT_TRUE(refusal([&] { Git::renameBranch("c", "d", here); }).contains("config"));
+    repo.remove(".git/config.lock");
     Git::deleteBranch("c", false, here);
 
     repo.git({"switch", "--quiet", "a"});

@@ -54,11 +54,14 @@ TEST_F(Stashes, AreListedAndTakenOutByWhatTheyAre) {
     EXPECT_EQ(left[1].hash, third.hash);
 }
 
-TEST_F(Stashes, WaitForTheIndex) {
+TEST_F(Stashes, WaitForTheIndexOrTellWhatKeepsIt) {
     const QString lock = repo.path() + "/.git/index.lock";
+    const StashEntry older = stash("a", "3\n");
     repo.write("a", "2\n");
     repo.write(".git/index.lock", "");
-    EXPECT_THAT(refusal([&] { Git::stash("x", false, here); }).toStdString(), testing::HasSubstr("index.lock"));
+    const QString reason = "Another program is using the repository, or has crashed there. In that case, remove this file: " + lock;
+    EXPECT_EQ(refusal([&] { Git::stash("x", false, here); }), reason);
+    EXPECT_EQ(refusal([&] { Git::applyStash(older, false, here); }), reason);
     std::jthread other([&] {
         std::this_thread::sleep_for(std::chrono::milliseconds(300));
         files::removeItem(lock);

@@ -1,6 +1,7 @@
 #include "git/branches/Branches.h"
 
 #include "git/Git.h"
+#include "git/Revisions.h"
 #include "git/Said.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
@@ -52,7 +53,15 @@ std::optional<QString> validateBranchName(const QString& typed, const QSet<QStri
 }
 
 void renameBranch(const QString& from, const QString& to, const Location& repo) {
-    runData({"branch", "-m", "--", from, to}, repo);
+    try {
+        runData({"branch", "-m", "--", from, to}, repo);
+    } catch (Failure& failure) {
+        // The branch goes first, then its settings, which may be locked. It would no longer follow its remote.
+        if (!resolveCommit("refs/heads/" + to, repo) || resolveCommit("refs/heads/" + from, repo)) throw;
+        quietly([&] { runData({"branch", "-m", "--", to, from}, repo); });
+        failure.text = failure.text.section('\n', 0, 0);
+        throw;
+    }
 }
 
 DeletedBranch deleteBranch(const QString& name, bool force, const Location& repo) {

@@ -327,6 +327,7 @@ void writeFilesFromIndex(const QStringList& paths, const Location& repo) {
     if (!paths.isEmpty()) Git::runData({"checkout-index", "--force", "--index", "-z", "--stdin"}, repo, {.input = joined(paths)});
 }
 
-void refreshIndex(const Location& repo) { Git::runData({"update-index", "-q", "--refresh"}, repo, {.okStatuses = {0, 1}}); }
+// With "-q" Git would not say why it cannot.
+void refreshIndex(const Location& repo) { Git::runData({"update-index", "--refresh"}, repo, {.okStatuses = {0, 1}}); }
 
 }  // namespace qorv::WorkingTree

@@ -41,7 +41,7 @@ run() {
     done
     if [ -z "$locked" ]; then
         if [ -e "$index.lock" ]
-        then echo "Another program is using the repository, or has crashed there. In that case, remove this file: $index.lock" >&2
+        then echo "fatal: Unable to create '$index.lock': File exists." >&2
         else echo "This file could not be made: $index.lock" >&2; fi
         exit 128
     fi

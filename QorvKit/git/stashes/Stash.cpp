@@ -93,15 +93,18 @@ QList<FileChange> untrackedFiles(const StashEntry& entry, const Location& repo) 
 
 }  // namespace
 
-// Makes a stash. While another program locks the index, `git stash` does nothing and says nothing, or in later versions no
-// reason.
+// While another program locks the index, `git stash` does nothing and says nothing, or in later versions no reason. This waits for
+// the lock, or fails with the reason.
+static void waitForIndex(const Location& repo) { runData({"update-index", "--force-write-index"}, repo); }
+
+// Makes a stash.
 static void push(const QStringList& command, const QList<StashEntry>& before, const Location& repo) {
     try {
         runData(command, repo);
     } catch (const Failure& failure) {
         const bool hasReason = failure.isOutput && !says(failure, Said::indexNotWritten);
         if (hasReason || stashes(repo) != before) throw;
-        runData({"update-index", "--force-write-index"}, repo);          // waits for the lock, or fails with the reason
+        waitForIndex(repo);
         runData(command, repo);
     }
 }
@@ -134,6 +137,7 @@ static void applyWhole(const QString& stash, const Location& repo) {
         runData({"stash", "apply", "--quiet", stash}, repo);
     } catch (const Failure& failure) {
         if (isBlockedByLocalChanges(failure.text)) removeUnknown(fresh, repo);
+        if (!failure.isOutput) waitForIndex(repo);
         throw;
     }
 }

@@ -57,6 +57,7 @@ void drop(AppStore& store, Project& project, const Commit& commit, const QString
             co_return HeadMoves::showMoved(store, *kept, fill(say("Dropped %1 from %2", "已从 %2 丢弃 %1"), label, branch), *dropped);
         HeadMoves::Failed failed{RepoOperation::rebase, *dropped.problem,
                                  [=, &store] { drop(store, *kept, commit, branch, autostash); }};
+        failed.title = say("Could not drop the commit", "无法丢弃这个提交");
         if (!autostash) failed.withStash = [=, &store] { drop(store, *kept, commit, branch, true); };
         co_await HeadMoves::report(store, kept, failed);
     });

@@ -151,16 +151,16 @@ void reportHalt(AppStore& store, Project& project, const Failed& failed, const H
 // ---------------------------------------------------------------------------------------------------- Local changes in the way
 
 void reportBlocked(AppStore& store, const Failed& failed) {
-    const QString title = say("Your local changes are in the way", "本地改动挡住了操作");
     if (!failed.withStash) {
-        return store.showError(title, failed.problem,
-                               say("Commit them, or put them aside with Git ▸ Stash Changes…, then try again.",
-                                   "请先提交它们，或用 Git ▸ 贮藏改动… 贮藏起来，再重试。"));
+        return store.showError(failed.title, failed.problem,
+                               say("Your local changes are in the way. Commit them, or put them aside with Git ▸ Stash Changes…, "
+                                   "then try again.",
+                                   "本地改动挡住了操作。请先提交它们，或用 Git ▸ 贮藏改动… 贮藏起来，再重试。"));
     }
     store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "tray.and.arrow.down",
-        .title = title,
+        .title = say("Your local changes are in the way", "本地改动挡住了操作"),
         .message = fill(say("Put them aside, %1, then put them back? Where they clash, the files show up as conflicts to "
                             "resolve.",
                             "先把它们放到一边，执行%1，再放回来？有冲突的文件会显示为冲突，待你解决。"),

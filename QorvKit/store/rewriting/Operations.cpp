@@ -164,10 +164,16 @@ static void abort(AppStore& store, Project& project, RepoOperation operation) {
     if (store.viewer->typed->save() == TextState::refused) return;
     const QString title = say("Aborting…", "正在中止…");
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
-        const HeadMoves::Failed failed{.operation = operation,
-                                       .title = fill(say("Could not abort the %1", "无法中止%1"), operationName(operation))};
-        const auto step = [operation](const Location& repo) { Git::abortOperation(operation, repo); };
-        co_await go(store, kept, failed, step, say("Aborted · back to where you were", "已中止 · 回到了开始之前"));
+        const auto ended = co_await Activity::change(*kept, [operation, repo = kept->url] {
+            return take(operation, [operation](const Location& repo) { Git::abortOperation(operation, repo); }, repo);
+        });
+        const auto problem = ended ? ended->problem : ended.problem;
+        if (!problem)
+            co_return HeadMoves::showMoved(store, *kept, say("Aborted · back to where you were", "已中止 · 回到了开始之前"), ended->moved);
+        // What it had stopped at is known already.
+        const auto edits = ended ? ended->moved.left.stash : std::nullopt;
+        store.showError(fill(say("Could not abort the %1", "无法中止%1"), operationName(operation)), *problem,
+                        edits ? std::optional(EditsAside::whereTheyAre(*edits)) : std::nullopt);
     });
 }
 

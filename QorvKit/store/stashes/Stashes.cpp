@@ -106,8 +106,9 @@ Task<> reportClash(AppStore& store, std::shared_ptr<Project> project, StashEntry
     const QString title = say("Could not apply the stash", "无法应用贮藏");
     if (FilesInTheWay::offerToDelete(store, *project, title, problem, again)) co_return;
     if (Git::isBlockedByLocalChanges(problem.text)) {
-        co_return store.showError(say("Your local changes are in the way", "本地改动挡住了贮藏"), problem,
-                                  say("Commit or stash them first, then apply this one.", "请先提交或贮藏它们，再应用这个贮藏。"));
+        co_return store.showError(title, problem,
+                                  say("Your local changes are in its way. Commit or stash them first, then apply it again.",
+                                      "本地改动挡住了它。请先提交或贮藏这些改动，再应用这个贮藏。"));
     }
     store.showError(title, problem);
 }
