@@ -107,10 +107,10 @@ const QByteArray ready = "@@QV-READY";
 
 process::Spawn sshCommand(const SSHTarget& target, const QString& command) {
     // What the user has set up for logins by hand stays theirs: their ports, their command, and a
-    // connection that others may share.
+    // connection that others may share. Lists of files and changes are most of what travels, again and again.
     const QStringList options = {"-T", "-o", "BatchMode=yes", "-o", "ConnectTimeout=15", "-o", "ServerAliveInterval=10",
                                  "-o", "ServerAliveCountMax=3", "-o", "ClearAllForwardings=yes", "-o", "RemoteCommand=none",
-                                 "-o", "PermitLocalCommand=no", "-o", "ControlMaster=no",
+                                 "-o", "PermitLocalCommand=no", "-o", "ControlMaster=no", "-o", "Compression=yes",
                                  "-o", "LogLevel=ERROR"};            // else a banner stands before the reason of a failure
     return {.program = "/usr/bin/ssh",
             .args = sshConfigArguments() + options + target.sshArguments() + QStringList(command),
