@@ -293,6 +293,13 @@ void CodeCanvasView::settleClick() {
 
 void CodeCanvasView::leaveEvent(QEvent*) { updateHover({}); }
 
+// Whose lines a conflict's button takes. After a pull with a rebase, "incoming" ones are the user's own.
+static QString tipOf(const CanvasButton* button, const QList<ConflictBlock>& conflicts, const QStringList& lines) {
+    if (!button || button->kind != CanvasButton::conflict) return {};
+    const QString name = conflicts[button->index].nameOf(button->choice, lines);
+    return name.isEmpty() ? name : "<p style='white-space:pre'>" + name.toHtmlEscaped() + "</p>";
+}
+
 void CodeCanvasView::updateHover(std::optional<QPointF> point) {
     if (isCovered) point.reset();
     const auto* button = point ? buttonAt(buttons, *point) : nullptr;
@@ -303,6 +310,7 @@ void CodeCanvasView::updateHover(std::optional<QPointF> point) {
 
     const bool isSameButton = button ? hoveredButton && hoveredButton->isSameAs(*button) : !hoveredButton;
     if (!isSameButton || fold != hoveredFold || isNearBar != sidewaysHot) update();
+    if (!isSameButton) setToolTip(tipOf(button, conflicts, document->right->lines));
     hoveredButton = button ? std::optional(*button) : std::nullopt;
     hoveredFold = fold;
     sidewaysHot = isNearBar;

@@ -105,7 +105,7 @@ TEST_F(CanvasPointing, ButtonsActWhenReleasedWherePressed) {
 }
 
 TEST_F(CanvasPointing, ConflictsAreSettledByTheirButtons) {
-    const QStringList lines{"<<<<<<< HEAD", "a", "=======", "b", ">>>>>>> topic"};
+    const QStringList lines{"<<<<<<< HEAD", "a", "=======", "b", ">>>>>>> Stashed <changes>"};
     const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(lines), QList<Hunk>(),
                                                          LanguageSpec::text());
     document->isPlainFile = true;
@@ -115,8 +115,13 @@ TEST_F(CanvasPointing, ConflictsAreSettledByTheirButtons) {
     QList<CanvasButton> buttons = canvas->shownButtons();
     std::ranges::sort(buttons, {}, [](auto& each) { return each.frame.left(); });
     ASSERT_EQ(buttons.size(), 3);
-    for (auto& each : buttons) click(window.get(), each.frame.center());
+    QStringList tips;
+    for (auto& each : buttons) {
+        click(window.get(), each.frame.center());
+        tips.append(canvas->toolTip().remove(QRegularExpression("<[^>]*>")));
+    }
     EXPECT_EQ(owner.told, QStringList({"choose 0 0", "choose 0 1", "choose 0 2"}));
+    EXPECT_EQ(tips, QStringList({"HEAD", "Stashed &lt;changes&gt;", ""}));
 }
 
 TEST_F(CanvasPointing, ALongChangeKeepsItsButtonsInSight) {

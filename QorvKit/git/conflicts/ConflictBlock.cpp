@@ -79,6 +79,11 @@ QList<ConflictBlock> ConflictBlock::parse(const QStringList& lines, const Confli
     return blocks;
 }
 
+QString ConflictBlock::nameOf(ConflictChoice choice, const QStringList& lines) const {
+    if (choice == ConflictChoice::both) return {};
+    return lines.value(choice == ConflictChoice::ours ? start : end).section(u' ', 1).trimmed();
+}
+
 QStringList ConflictBlock::linesFor(ConflictChoice choice, const QStringList& lines) const {
     const QStringList ours = lines.mid(start + 1, base.value_or(middle) - start - 1);
     const QStringList theirs = lines.mid(middle + 1, end - middle - 1);

@@ -25,6 +25,8 @@ struct ConflictBlock {
     bool operator==(const ConflictBlock&) const = default;
 
     static QList<ConflictBlock> parse(const QStringList& lines, const ConflictTexts& = {});     // unfinished ones are left out
+    // Whose lines they are, as Git has noted it: "Stashed changes", a branch, a commit with its subject. May be empty.
+    QString nameOf(ConflictChoice, const QStringList& lines) const;
     QStringList linesFor(ConflictChoice, const QStringList& lines) const;  // what takes the place of the whole block
 };
 

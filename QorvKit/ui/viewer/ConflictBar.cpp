@@ -48,11 +48,10 @@ QString ConflictBar::sides() const {
     const auto& document = *store->viewer->document;
     if (*store->viewer->conflictCount == 0 || !document || !document->isText()) return {};
     const QStringList& lines = document->right->lines;
-    const ConflictTexts& texts = store->viewer->conflict->texts;
-    const auto blocks = ConflictBlock::parse(lines, texts);
+    const auto blocks = ConflictBlock::parse(lines, store->viewer->conflict->texts);
     if (blocks.isEmpty()) return {};
-    const auto nameAt = [&](int line) { return lines[line].mid(texts.markerLength).trimmed(); };
-    const QString ours = nameAt(blocks.first().start), theirs = nameAt(blocks.first().end);
+    const QString ours = blocks.first().nameOf(ConflictChoice::ours, lines),
+                  theirs = blocks.first().nameOf(ConflictChoice::theirs, lines);
     if (theirs.isEmpty()) return {};
     const QString incoming = fill(say("Incoming: %1", "传入：%1"), theirs);
     return ours.isEmpty() || ours == "HEAD" ? incoming : fill(say("HEAD: %1 · %2", "HEAD：%1 · %2"), ours, incoming);
