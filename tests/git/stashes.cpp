@@ -59,7 +59,8 @@ TEST_F(Stashes, WaitForTheIndexOrTellWhatKeepsIt) {
     const StashEntry older = stash("a", "3\n");
     repo.write("a", "2\n");
     repo.write(".git/index.lock", "");
-    const QString reason = "Another program is using the repository, or has crashed there. In that case, remove this file: " + lock;
+    const QString reason =
+        "Another program is using the repository, or has crashed there. In that case, remove this file: " + lock;
     EXPECT_EQ(refusal([&] { Git::stash("x", false, here); }), reason);
     EXPECT_EQ(refusal([&] { Git::applyStash(older, false, here); }), reason);
     std::jthread other([&] {

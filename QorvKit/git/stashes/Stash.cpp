@@ -93,8 +93,8 @@ QList<FileChange> untrackedFiles(const StashEntry& entry, const Location& repo) 
 
 }  // namespace
 
-// While another program locks the index, `git stash` does nothing and says nothing, or in later versions no reason. This waits for
-// the lock, or fails with the reason.
+// While another program locks the index, `git stash` does nothing and says nothing, or in later versions no reason. This
+// waits for the lock, or fails with the reason.
 static void waitForIndex(const Location& repo) { runData({"update-index", "--force-write-index"}, repo); }
 
 // Makes a stash.
