@@ -388,7 +388,10 @@ class Writer {
                 else put(u"<code class=\"math\">", escapedHtml(source), u"</code>");
                 return;
             }
-            default: return;
+            case Style::emphasis:                      // see writeWords: they hold other marks
+            case Style::strong:
+            case Style::strike:
+            case Style::link: return;
         }
     }
 

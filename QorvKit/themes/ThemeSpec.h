@@ -1,4 +1,4 @@
-// A theme: 82 named colours for the light and for the dark appearance.
+// A theme: the named colours of the light and of the dark appearance.
 
 #pragma once
 

@@ -18,8 +18,20 @@ bool isWhiteAt(QStringView text, int at) { return isWhite(text[at].unicode()); }
 }  // namespace
 
 bool MarkPair::isLook() const {
-    return style == Style::emphasis || style == Style::strong || style == Style::strike ||
-           style == Style::code || style == Style::html;
+    switch (style) {
+        case Style::emphasis:
+        case Style::strong:
+        case Style::strike:
+        case Style::code:
+        case Style::html: return true;
+        case Style::link:
+        case Style::image:
+        case Style::autolink:
+        case Style::escape:
+        case Style::footnote:
+        case Style::math: return false;
+    }
+    return false;
 }
 
 MarkedText::MarkedText(const MarkdownDocument& document, QStringView text, const Range& touched, std::optional<Range> selection)
