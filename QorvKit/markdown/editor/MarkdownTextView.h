@@ -154,10 +154,6 @@ class MarkdownTextView : public QWidget, public TextEditor {
     bool ownKey(const InputEvent& event);
     void beginInSight();                           // places the caret, if there is none yet
     void prepareTyping();
-    int firstVisibleColumn(int line) const {
-        return page.styler().firstVisible(line) - page.document().lines[size_t(line)].range.from;
-    }
-    TextPosition wordsOf(int line) const;          // where they begin: what is typed in front of a heading's mark would end it
     void makeRoom(QStringView coming);             // for the first word of a line
     bool endCell();
     QString withHeldPipe(const QString& text);
@@ -165,14 +161,19 @@ class MarkdownTextView : public QWidget, public TextEditor {
     void goOnDeleting(bool isForward);
     bool stepBeyond(bool isForward);
     QString keptAround(const Range& gone) const;   // in a cell or in code: without it the rest would be something else
+    void apply(const MarkdownStep& step, EditorSession::Kind kind = EditorSession::Kind::other);
+
+    // Where the caret goes (MarkdownMoves.cpp)
+    int firstVisibleColumn(int line) const {
+        return page.styler().firstVisible(line) - page.document().lines[size_t(line)].range.from;
+    }
+    TextPosition wordsOf(int line) const;          // where they begin: what is typed in front of a heading's mark would end it
     std::optional<TextPosition> stepOverMarks(Edit command) const;
     std::optional<TextPosition> stepOverWord(Edit command) const;
     Selected withWholeFigures(Selected selection) const;
     std::optional<Range> figureInterior(int line) const;
     TextPosition pointed(const LinePosition& at) const;                    // where the caret goes that did not come by steps
     std::optional<bool> moveInRow(bool toEnd, bool extend);
-
-    void apply(const MarkdownStep& step, EditorSession::Kind kind = EditorSession::Kind::other);
 
     // Keys in the cells of a table (MarkdownCellKeys.cpp)
     std::optional<bool> cellCommand(Edit command, bool extend);
