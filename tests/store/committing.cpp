@@ -19,6 +19,32 @@
 using namespace qorv;
 using namespace qorv::test;
 
+struct CommitsOnAHost : Commits {
+    void openThere() {
+        there = std::make_shared<Project>(host.location(repository.path()));
+        store->attach(there);
+        Viewing::select(*store, *there);
+        ASSERT_TRUE(waitFor([&] { return there->hasLoaded.peek() && !there->isRefreshing.peek(); }));
+    }
+    // Types in the shown file and commits at once.
+    void typeAndCommit(const std::function<void()>& inBetween = {}) {
+        CodeScrollContainer container;
+        container.resize(800, 600);
+        store->viewer->attach(container);
+        Viewing::openFile(*store, "a", *there);
+        ASSERT_TRUE(waitFor([&] { return store->viewer->editor != nullptr; }));
+        EditorSession& editor = *store->viewer->editor;
+        editor.change(0, [&] { return QList{editor.edit({{0, 0}, {0, 0}, "typed "}, EditorSession::Kind::typing, {})}; });
+        if (inBetween) inBetween();
+        there->commitMessage.set("Typed");
+        Committing::commit(*store);
+        ASSERT_TRUE(waitFor([&] { return !toast().isEmpty() && !there->work->isCommitting.peek(); }));
+    }
+
+    const Host host;
+    std::shared_ptr<Project> there;
+};
+
 TEST_F(Commits, TakesExactlyWhatIsIncluded) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}, {"new", "new\n"}});
     project->ticks.setIncluded(false, {change("b")});
@@ -549,37 +575,29 @@ TEST_F(Commits, KeepsAMessageForTheNextStart) {
     EXPECT_EQ(last->commitMessage.peek(), "");
 }
 
+// The list of changes is still empty.
+TEST_F(CommitsOnAHost, TakeTheFirstWordOfAll) {
+    repository.commit("first", "a", "1\n");
+    openThere();
+    typeAndCommit();
+    EXPECT_EQ(committed(), "Typed a");
+    EXPECT_EQ(text("a"), "typed 1");
+}
+
 // The host refuses the typed text, since another program has changed the file: the commit would be without it.
-TEST_F(Commits, WaitsUntilAHostHasSavedWhatWasTyped) {
-    const Host host;
+TEST_F(CommitsOnAHost, WaitUntilItHasSavedWhatWasTyped) {
     repository.commit("first", "a", "1\n");
     repository.write("a", "2\n");
-    const auto there = std::make_shared<Project>(host.location(repository.path()));
-    store->attach(there);
-    Viewing::select(*store, *there);
-    ASSERT_TRUE(waitFor([&] { return there->hasLoaded.peek() && !there->isRefreshing.peek(); }));
-    CodeScrollContainer container;
-    container.resize(800, 600);
-    store->viewer->attach(container);
-    there->selectedChangeID.set("f:a");
-    Viewing::followSelectedChange(*store, *there);
-    ASSERT_TRUE(waitFor([&] { return store->viewer->editor != nullptr; }));
-    EditorSession& editor = *store->viewer->editor;
-    editor.change(0, [&] { return QList{editor.edit({{0, 0}, {0, 0}, "typed "}, EditorSession::Kind::typing, {})}; });
-    repository.write("a", "theirs\n");
-    there->commitMessage.set("Typed");
-    Committing::commit(*store);
-    ASSERT_TRUE(waitFor([&] { return toast().contains("brings yours back") && !there->work->isCommitting.peek(); }));
+    openThere();
+    typeAndCommit([this] { repository.write("a", "theirs\n"); });
+    EXPECT_TRUE(toast().contains("brings yours back")) << toast().toStdString();
     EXPECT_EQ(repository.git({"log", "-1", "--format=%s"}), "first");
 }
 
 // Stopped a second time where the hook doesn't listen.
-TEST_F(Commits, EndTheirHooksOnAHostToo) {
-    const Host host;
+TEST_F(CommitsOnAHost, EndTheirHooks) {
     repository.commit("first", "a", "1\n");
-    const auto there = std::make_shared<Project>(host.location(repository.path()));
-    store->attach(there);
-    Viewing::select(*store, *there);
+    openThere();
     for (const bool listens : {true, false}) {
         repository.write("a", "2\n");
         refresh(*there);
@@ -619,15 +637,11 @@ TEST_F(Commits, StopWhileTheyWaitForTheList) {
 }
 
 // Git goes on there, so what it commits must not be called a failure.
-TEST_F(Commits, TellsOfAConnectionThatBreaksMeanwhile) {
-    const Host host;
+TEST_F(CommitsOnAHost, TellThatTheConnectionBrokeMeanwhile) {
     repository.commit("first", "a", "1\n");
     repository.write("a", "2\n");
     addHook("pre-commit", "touch .git/begun; until [ -e .git/cut ]; do sleep 0.01; done\n");
-    const auto there = std::make_shared<Project>(host.location(repository.path()));
-    store->attach(there);
-    Viewing::select(*store, *there);
-    ASSERT_TRUE(waitFor([&] { return there->hasLoaded.peek() && !there->isRefreshing.peek(); }));
+    openThere();
     there->commitMessage.set("During the cut");
     Committing::commit(*store);
     ASSERT_TRUE(waitFor([&] { return repository.has(".git/begun"); }));
