@@ -2,6 +2,7 @@
 
 #include "model/ChangeList.h"
 #include "model/ProjectFiles.h"
+#include "model/TreeRow.h"
 #include "platform/testing/robot.h"
 #include "project_fixture.h"
 #include "remote/SSHConnection.h"
@@ -63,6 +64,27 @@ TEST(BrokenLine, IsToldInItsPlaceAndReadAgain) {
     EXPECT_FALSE(log.problem.peek());
     project->files.reload();
     EXPECT_TRUE(waitFor([&] { return project->files.index && project->files.problem.isEmpty(); }));
+}
+
+TEST(BrokenLine, LeavesNoIgnoredFolderEmpty) {
+    const Line line;
+    const test::Repository repo;
+    repo.commit("First", ".gitignore", "build/\n");
+    repo.write("build/out/a.o", "");
+    const auto project = test::projectOf(line.host.location(repo.path()));
+    project->files.showsIgnored = true;
+    ASSERT_TRUE(test::refreshed(*project));
+    project->files.reload();
+    ASSERT_TRUE(waitFor([&] { return project->files.index && !project->files.isLoading.peek(); }));
+    const auto isListed = [&] {
+        return std::ranges::any_of(project->files.rows(), [](const TreeRow& row) { return row.path == "build/out/a.o"; });
+    };
+    line.cut();
+    project->files.expanded.set({"build", "build/out"});
+    EXPECT_TRUE(waitFor([&] { return SSHConnection::connection(line.host.target()).failures() > 1; }, 20s));
+    EXPECT_FALSE(isListed());
+    line.mend();
+    EXPECT_TRUE(waitFor([&] { return test::refreshed(*project) && isListed(); }, 20s));
 }
 
 // No look at the working tree tells of one that can't change.
