@@ -13,8 +13,10 @@
 #include "store/AppStore.h"
 #include "store/GoneOn.h"
 #include "store/LinkedWorktrees.h"
+#include "store/RemovingProjects.h"
 #include "store/SavedProjects.h"
 #include "store/Viewing.h"
+#include "store/terminals/TerminalManager.h"
 
 #include <algorithm>
 
@@ -120,11 +122,31 @@ std::shared_ptr<Project> listedProject(const AppStore& store, const Location& lo
     return found == all.end() ? nullptr : *found;
 }
 
+// The line of a link that leads elsewhere by now leads there, too. While it has terminals it stays as it is: they would end.
 std::shared_ptr<Project> addProject(AppStore& store, const Location& location) {
     auto project = std::make_shared<Project>(location);
+    const auto& all = store.projects.peek();
+    const auto place = std::ranges::find(all, project->key, [](const auto& listed) { return listed->key; }) - all.begin();
+    const auto former = all.value(place);
+    if (former && !store.terminals->sessionsOf(*former).isEmpty()) return former;
     store.attach(project);
+    if (former) {
+        store.projects.modify([&](auto& listed) { listed.move(listed.size() - 1, place); });
+        if (store.selectedProject() == former.get()) Viewing::select(store, *project);
+        RemovingProjects::remove(store, *former);
+    }
     project->following.refresh();
     return project;
+}
+
+void followLink(AppStore& store, Project& project) {
+    if (project.url.isRemote() || project.key == project.url.projectKey()) return;
+    spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
+        const Location named = Location::fromProjectKey(kept->key);
+        co_await background([named] { lookForRealPlace(named.path()); });
+        const bool isListed = store.projects.peek().contains(kept);
+        if (isListed && realPlace(named) != kept->url && !listedProject(store, named)) addProject(store, named);
+    });
 }
 
 // ---------------------------------------------------------------------------------------------------- Panels

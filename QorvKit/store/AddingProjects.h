@@ -22,6 +22,7 @@ void chooseFolderForNewWindow(AppStore&);
 void reportNoRepository(AppStore&, const Location& folder);              // only says so, and why
 std::shared_ptr<Project> listedProject(const AppStore&, const Location&);  // by any of its paths; none: not in the window
 std::shared_ptr<Project> addProject(AppStore&, const Location&);         // and reads it
+void followLink(AppStore&, Project&);              // to where the path that it is listed by leads now
 
 }  // namespace AddingProjects
 }  // namespace qorv

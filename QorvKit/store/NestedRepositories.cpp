@@ -57,6 +57,7 @@ void refreshProject(AppStore& store, Project& project) {
     project.following.refreshForUser();
     project.loadIcon(true);
     LinkedWorktrees::syncWorktrees(store, project, true);
+    AddingProjects::followLink(store, project);
     spawn(store.shared_from_this(), [&store, outer = project.shared_from_this()]() -> Task<> {
         const int added = co_await findNestedRepositories(store, outer);
         if (added == 0) co_return;
@@ -79,8 +80,9 @@ void refreshGroup(AppStore& store, const QString& folder) {
         int added = 0;
         for (const auto& location : found) {
             if (before.contains(realPlace(location).projectKey()) || AddingProjects::listedProject(store, location)) continue;
+            const auto count = store.projects.peek().size();       // a link that leads elsewhere keeps its line
             AddingProjects::addProject(store, location);
-            added++;
+            added += int(store.projects.peek().size() - count);
         }
         if (added == 0) co_return;
         SavedProjects::saveProjects(store);

@@ -145,6 +145,7 @@ void refreshProjects(AppStore& store) {
         for (auto* project : Groups::projectsInGroup(store, *group)) readAgain(*project);
     } else if (auto* project = store.selectedProject()) {
         readAgain(*project);
+        AddingProjects::followLink(store, *project);
         if (project->tab.peek() == ProjectTab::log) project->log.refresh();
         if (const auto& details = project->log.details.peek(); details && details->problem)
             Viewing::loadCommitDetails(store, *project);

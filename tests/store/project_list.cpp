@@ -103,6 +103,24 @@ TEST_F(ProjectList, KnowsARepositoryAgainWhoseDiskWasSlowAtTheStart) {
     EXPECT_EQ(AddingProjects::listedProject(*store, one.location()), project);
 }
 
+TEST_F(ProjectList, FollowsALinkThatIsPointedElsewhere) {
+    const Repository one, two, other;
+    const Folder place;
+    const QString linked = place.path("current");
+    const auto point = [&](const Repository& to) {
+        std::filesystem::remove(linked.toStdString());
+        std::filesystem::create_symlink(to.path().toStdString(), linked.toStdString());
+    };
+    point(one);
+    preferences().set("projects", QJsonArray{linked, other.path()});
+    auto next = restart();
+    EXPECT_EQ(next->selectedProject()->url, one.location());
+    point(two);
+    SavedProjects::refreshProjects(*next);
+    EXPECT_TRUE(waitFor([&] { return next->selectedProject()->url == two.location(); }));
+    EXPECT_EQ(listed(*next), (QStringList{linked, other.path()}));
+}
+
 TEST_F(ProjectList, OfAFolderWindowIsItsOwn) {
     const Repository one, two;
     add("/some/where");
