@@ -106,6 +106,11 @@ TEST_F(FindInFiles, ShowsTheFileOfTheSelectedHit) {
     EXPECT_EQ(search("école", {.fileMask = "b"}), "b.txt:3:école");
     EXPECT_TRUE(shows("b.txt", 2));
 
+    repository.write("b.txt", QByteArray(5000, ' ') + "far\n");
+    EXPECT_EQ(search("far"), "b.txt:1:far");
+    EXPECT_TRUE(shows("b.txt", 0));
+    EXPECT_GT(container.canvas->scrollOrigin.x(), 1000);
+
     EXPECT_EQ(search("nowhere", {}), "");
     finder.setQuery("the");
     EXPECT_TRUE(finder.isSearching.peek());        // or the popup would say at once that there is nothing

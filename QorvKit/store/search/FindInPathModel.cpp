@@ -317,11 +317,15 @@ void FindInPathModel::revealHit() {
     const auto& document = previewDocument.peek();
     if (!container || !document || !document->isText() || selected.peek() >= hits.peek().size()) return;
     const QStringList lines = document->right->lines;
-    const int line = std::clamp(hits.peek()[selected.peek()].line.index(), 0, std::max(0, int(lines.size()) - 1));
-    const auto show = [container = container, line] {
+    const Hit& hit = hits.peek()[selected.peek()];
+    const int line = std::clamp(hit.line.index(), 0, std::max(0, int(lines.size()) - 1));
+    const Range columns{hit.column, hit.column + int(hit.match ? hit.match->length : 0)};
+    const auto show = [container = container, line, columns] {
         if (!container) return;
         container->canvas->setFocusLine(SourceLine{Side::right, line});
         container->scrollToRow(line, false, 0.4);
+        container->canvas->revealColumns(Side::right, line, {0, 0});       // from its start, if there is room
+        container->canvas->revealColumns(Side::right, line, columns);
     };
     if (container->height() > 1) show();
     else container->laidOutActions.append(show);
