@@ -33,7 +33,7 @@ static QString withoutStart(const QString& text, const QString& committed) {
 }
 
 // The draft that has waited comes below it, so that nothing moves under the caret.
-void MessageBox::committed(const QString& message, const QString&) {
+void MessageBox::committed(const QString& message) {
     const QString next = withoutStart(text.peek(), message), waiting = std::exchange(draft, {});
     purpose.set({});
     text.set(next.isEmpty() || waiting.isEmpty() ? next + waiting : next + "\n\n" + waiting);

@@ -35,7 +35,7 @@ class MessageBox {
     // was asked for: what was written since is meant for it, and stays.
     void begin(const Purpose&, const std::optional<QString>& asked = {});
     void end();
-    void committed(const QString& message, const QString& hash);  // clears the box, but for what was typed since the commit began
+    void committed(const QString& message);        // clears the box, but for what was typed since the commit began
     std::optional<QString> reworded(const QString& name);  // the user's version of a message, which is forgotten then
     void reword(const QString& name, const QString& message);
 

@@ -17,7 +17,7 @@ TEST(MessageBox, GoesOnWithWhatWasWrittenDuringACommit) {
         MessageBox box(text);
         box.begin({.message = "Amended", .hash = "1"});
         text.set(typed);
-        box.committed("Amended", "2");
+        box.committed("Amended");
         EXPECT_EQ(text.peek(), next) << draft << ", " << typed;
         EXPECT_FALSE(box.purpose.peek());
     }

@@ -146,7 +146,7 @@ Task<Made> makeMerge(AppStore& store, std::shared_ptr<Project> project, QString 
     });
     project->lastCommit.set({});                   // a merge is taken back as a whole
     Undo::commitWasMade(store, *project);
-    project->messageBox.committed(message, made.commit.hash);
+    project->messageBox.committed(message);
     Activity::refresh(*project);
     co_return made;
 }
@@ -211,7 +211,7 @@ void takeMessageOnceMade(const Order& order) {
     spawn(project.weak_from_this(), [&project, message = order.message, before = project.status.peek().headOID]() -> Task<> {
         co_await until([&] { return project.status->headOID != before; });
         const auto last = co_await background([repo = project.url] { return Git::lastCommit(repo); });
-        if (last.message == trim(message)) project.messageBox.committed(message, last.hash);
+        if (last.message == trim(message)) project.messageBox.committed(message);
     });
 }
 
@@ -373,7 +373,7 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     if (!isStaging) project->ticks.goOnAfterCommit(files.all, asked);
     // A commit of the whole group ends an amendment, since the amended one is no longer the last.
     if (project->messageBox.amends() && !amended) project->messageBox.end();
-    else project->messageBox.committed(message, commit.hash);
+    else project->messageBox.committed(message);
     Activity::refresh(*project);
     if (!commit.outdated.isEmpty()) reportOutdatedIndex(store, commit.outdated, *project);
     co_return Made{commit, isStaging ? 0 : int(files.inPart.size())};
