@@ -151,6 +151,21 @@ TEST_F(Loading, TellsWhereASubmoduleStands) {
               "Submodule: " + first.first(7) + " → " + second.first(7));
 }
 
+// It stands where the index has it, though HEAD has moved away from there.
+TEST_F(Loading, TellsNobodyToUpdateASubmoduleWhoseCommitWasTakenBack) {
+    const test::Repository inner;
+    const QString one = inner.commit("One"), two = inner.commit("Two");
+    repo.git({"clone", "--quiet", inner.path(), "submodule"});
+    for (const QString& commit : {one, two}) {
+        repo.git({"-C", "submodule", "checkout", "--quiet", commit});
+        repo.commit(commit);
+    }
+    repo.git({"reset", "--quiet", "--soft", "HEAD^"});
+    repo.write("submodule/new", "x");
+    EXPECT_EQ(title("submodule", worktree, Kind::modified),
+              "Submodule: " + one.first(7) + " → " + two.first(7) + " · with uncommitted changes");
+}
+
 TEST_F(Loading, TellsBothCommitsOfASubmoduleInConflict) {
     const test::Repository inner;
     const QString one = inner.commit("One"), two = inner.commit("Two");

@@ -522,6 +522,11 @@ TEST_F(Commits, KeepTheNewCommitOfASubmodule) {
 
 TEST_F(Commits, WaitsForConflictsOfAStashToo) {
     open({{"a", "1\n"}}, {});
+    Committing::undoLast(*store);
+    settle();
+    EXPECT_TRUE(project->isIncluded(change("part")));
+    commit("Mine, too");
+    EXPECT_EQ(committed(), "Mine, too part");
     repository.write("a", "stashed\n");
     repository.git({"stash"});
     repository.commit("Ours", "a", "ours\n");

@@ -9,11 +9,21 @@
 
 namespace qorv {
 
-std::optional<QString> submoduleAlone(const DiffRequest& request) {
+// The commit to which `git submodule update` takes it.
+static std::optional<QString> stagedCommit(const DiffRequest& request) {
     const QString entry =
         quietly([&] { return Git::run({Git::literalPathspecs, "ls-files", "--stage", "--", request.path}, request.root); });
     // "160000 422c2b7a… 0\tlib"
-    return entry.startsWith("160000 ") ? std::optional(entry.section(' ', 1, 1).left(7)) : std::nullopt;
+    return entry.startsWith("160000 ") ? std::optional(entry.section(' ', 1, 1)) : std::nullopt;
+}
+
+std::optional<QString> submoduleAlone(const DiffRequest& request) {
+    return stagedCommit(request).transform([](const QString& commit) { return commit.left(7); });
+}
+
+static bool isBehind(const DiffRequest& request) {
+    const auto staged = request.comparesLocalChange() ? stagedCommit(request) : std::nullopt;
+    return staged && Git::isSubmoduleBehind(request.path, *staged, request.root);
 }
 
 // Both commits, with their subjects if the submodule has fetched them.
@@ -42,17 +52,15 @@ static std::optional<QString> ownChange(const DiffRequest& request) {
         return {};
     }
     QStringList commits;
-    QString recorded;
     bool isDirty = false;
     for (const QString& line : output.split('\n')) {
         if (!line.mid(1).startsWith("Subproject commit ")) continue;
         isDirty |= line.endsWith("-dirty");
-        if (line.startsWith('-')) recorded = line.section(' ', 2);
         commits.append(line.section(' ', 2).left(7));
     }
     if (commits.isEmpty()) return {};
     commits.removeDuplicates();
-    if (commits.size() == 2 && request.comparesLocalChange() && Git::isSubmoduleBehind(request.path, recorded, request.root))
+    if (commits.size() == 2 && isBehind(request))
         return commits.join(" → ") + say(" · not at the recorded commit yet: “git submodule update” takes it there",
                                          " · 还没有切换到所记录的提交：运行“git submodule update”即可");
     return commits.join(" → ") + (isDirty ? say(" · with uncommitted changes", " · 其中有未提交的修改") : QString());

@@ -270,7 +270,7 @@ bool wasLeftByHead(const QString& path, const Location& repo) {
 bool isSubmoduleBehind(const QString& path, const QString& recorded, const Location& repo) {
     try {
         const auto counts = aheadBehind("HEAD", recorded, repo.child(path));
-        if (counts && counts->first == 0 && counts->second > 0) return true;
+        if (counts && counts->first == 0) return counts->second > 0;
     } catch (const Failure&) {                     // the submodule has not even fetched that commit
         return true;
     }
