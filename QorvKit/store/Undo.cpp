@@ -222,18 +222,21 @@ static const UndoItem* latestStep(const AppStore& store) {
     return found == store.undoStack.rend() ? nullptr : &*found;
 }
 
+static bool isAsked(const AppStore& store) { return store.dialog.peek() && store.dialog.peek()->onConfirm; }
+
+static bool offersCommit(const AppStore& store) { return store.toastAction.peek() && store.toastAction.peek()->undoesCommit; }
+
 // While a question is open, and after a commit, only what the message on the screen names can be undone.
 const UndoItem* nextUndo(const AppStore& store) {
     const UndoItem* latest = latestStep(store);
     if (!latest || isOffered(store, *latest)) return latest;
-    const bool isAsked = store.dialog.peek() && store.dialog.peek()->onConfirm;
-    const auto& offered = store.toastAction.peek();
-    return isAsked || (offered && offered->undoesCommit) || isBehindCommit(store) ? nullptr : latest;
+    return isAsked(store) || isBehindCommit(store) ? nullptr : latest;
 }
 
 bool isBehindCommit(const AppStore& store) {
+    if (isAsked(store)) return false;
     const UndoItem* latest = latestStep(store);
-    return latest && stepsBeforeCommit.contains(latest->id) && !store.dialog.peek();
+    return offersCommit(store) || (latest ? stepsBeforeCommit.contains(latest->id) : Committing::canUndoLast(store));
 }
 
 QString summaryWithPlace(const AppStore& store, const UndoItem& item) {
@@ -245,11 +248,13 @@ QString summaryWithPlace(const AppStore& store, const UndoItem& item) {
     return fill(say("%1 (%2)", "%1（%2）"), item.summary, names.join(say(", ", "、")));
 }
 
+static void offer(AppStore& store, const UndoItem& next) {
+    const QString message = fill(say("Next to undo: %1", "接下来撤销：%1"), summaryWithPlace(store, next));
+    if (store.toast.peek() != message) store.showToast(message, undoButton(store, next.id));
+}
+
 void offerNext(AppStore& store) {
-    const UndoItem* next = nextUndo(store);
-    if (!next) return;
-    const QString message = fill(say("Next to undo: %1", "接下来撤销：%1"), summaryWithPlace(store, *next));
-    if (store.toast.peek() != message) store.showToast(message, undoButton(store, next->id));
+    if (const UndoItem* next = nextUndo(store)) offer(store, *next);
 }
 
 // What is still under way is the latest that one has done.
@@ -263,20 +268,23 @@ void undo(AppStore& store) {
 }
 
 // The key takes no commit back. It says what does, and what it would undo itself.
-static void nameNext(AppStore& store, const UndoItem& next) {
-    const QString message = say("“Undo Last Commit” takes the commit back · %1 again: undo “%2”",
-                                "“撤销上次提交”可以撤回提交 · 再按 %1：撤销“%2”");
+static void tellBehindCommit(AppStore& store) {
+    const UndoItem* next = latestStep(store);
+    if (next && !offersCommit(store) && !Committing::canUndoLast(store)) return offer(store, *next);
     ToastAction button{.title = say("Undo Commit", "撤销提交"), .handler = [&store] { Committing::undoLast(store); }};
-    const auto& offered = store.toastAction.peek();
-    if (offered && offered->undoesCommit) button = *offered;             // of a commit that may be in another repository
+    if (offersCommit(store)) button = *store.toastAction.peek();         // of a commit that may be in another repository
     button.undoesCommit = true;
-    button.undoes = next.id;
-    store.showToast(fill(message, undoKeys(store), summaryWithPlace(store, next)), button);
+    QString message = say("“Undo Last Commit” takes the commit back", "“撤销上次提交”可以撤回提交");
+    if (next) {
+        button.undoes = next->id;
+        message += fill(say(" · %1 again: undo “%2”", " · 再按 %1：撤销“%2”"), undoKeys(store), summaryWithPlace(store, *next));
+    }
+    store.showToast(message, button);
 }
 
 static void undoLatest(AppStore& store) {
     if (const UndoItem* item = nextUndo(store)) return undo(store, item->id);
-    if (isBehindCommit(store)) return nameNext(store, *latestStep(store));
+    if (isBehindCommit(store)) return tellBehindCommit(store);
     if (!store.toastAction.peek()) store.showToast(say("Nothing to undo", "没有可撤销的操作"));
 }
 

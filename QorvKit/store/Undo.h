@@ -23,7 +23,7 @@ void change(AppStore&, UndoableChange);            // starts when no other chang
 void pushUndo(AppStore&, UndoItem);                // the oldest of more than 20 is forgotten
 void tellUndoable(AppStore&, UndoItem);            // pushes it, and says so with a button; see also `store/sync/WayBack.h`
 const UndoItem* nextUndo(const AppStore&);         // what the key takes back now; none: nothing
-bool isBehindCommit(const AppStore&);              // the latest step: the key first names it, and what undoes the commit
+bool isBehindCommit(const AppStore&);              // nothing was done since: the key tells what undoes it
 QString summaryWithPlace(const AppStore&, const UndoItem&);          // names the repository where that is not the one shown
 void offerNext(AppStore&);                         // tells what Ctrl+Z would undo now, with a button for it
 void undo(AppStore&);

@@ -120,12 +120,22 @@ TEST_F(Commits, TakesWhatWasStagedAMomentAgo) {
     EXPECT_EQ(toast(), "Stage the files to commit first");
 }
 
-// Its own button does that. The undo of a tick would take the new file out of Git again, and the next commit would delete it.
+// The key says what does it. The undo of a tick would take the new file out of Git again, and the next commit would delete it.
 TEST_F(Commits, IsNotUndoneByTheKeyForFiles) {
     open({{"a", "1\n"}}, {{"new", "new\n"}});
     project->ticks.setIncluded(true, {change("new")});
     settle();
     commit("New");
+    for (int time = 0; time < 2; time++) {         // also when the message has gone that tells of the commit
+        undo();
+        EXPECT_EQ(toast(), "“Undo Last Commit” takes the commit back");
+        EXPECT_EQ(repository.git({"status", "--porcelain"}), "");
+        EXPECT_EQ(committed(), "New new");
+        if (time == 0) store->dismissToast();
+    }
+    pressToastButton();
+    EXPECT_EQ(repository.git({"status", "--porcelain"}), "A  new");
+    store->dismissToast();
     undo();
     EXPECT_TRUE(toast().startsWith("Committed 1 file"));       // its offer stays
     EXPECT_EQ(repository.git({"status", "--porcelain"}), "");

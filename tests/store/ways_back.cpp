@@ -61,6 +61,19 @@ TEST_F(WaysBack, StayBehindACommitUntilTheyAreNamed) {
     undo();
     EXPECT_EQ(repository.read("a"), "2\n");
     EXPECT_EQ(repository.git({"log", "-1", "--format=%s"}), "Work");
+
+    RollingBack::rollBack(*store, {{project, {change("a")}}});
+    settle();
+    repository.write("b", "3\n");
+    refresh(*project);
+    commit();
+    Committing::undoLast(*store);
+    settle();
+    store->dismissToast();
+    undo();                                        // nobody is told of a commit that is gone
+    EXPECT_EQ(toast(), "Next to undo: Rolled back a");
+    undo();
+    EXPECT_EQ(repository.read("a"), "2\n");
 }
 
 // Git keeps nothing then that has lost its name.

@@ -321,6 +321,17 @@ void undoLast(AppStore& store) {
     undo(store, *project, *project->lastCommit.peek());
 }
 
+bool isLast(const Project& project) {
+    const auto& last = *project.lastCommit;
+    return last && project.status->headOID == last->hash && !project.status->operation;
+}
+
+bool canUndoLast(const AppStore& store) {
+    if (Groups::activeGroup(store)) return GroupCommit::canUndoLast(store);
+    const Project* project = store.selectedProject();
+    return project && isLast(*project);
+}
+
 Task<> listed(Project& project) {
     return unlessStopped(project, [](Project& one) { return one.following.upToDate(); });
 }

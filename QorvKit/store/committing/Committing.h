@@ -25,6 +25,8 @@ namespace Committing {
 // all of its projects. `then` runs once the commit is there, but not for a group.
 void commit(AppStore&, std::function<void(Project&)> then = {});
 void undoLast(AppStore&);                          // the one made last in the selected project
+bool canUndoLast(const AppStore&);
+bool isLast(const Project&);                       // its commit made here last is still the one checked out
 
 // What the next commit takes. `unseen`: files that the user hasn't seen in the list yet, see `listTyped`; they stay out.
 struct Included {

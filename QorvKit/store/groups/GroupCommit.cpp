@@ -238,6 +238,8 @@ void commit(AppStore& store) {
     });
 }
 
+bool canUndoLast(const AppStore& store) { return undos(store).contains(Groups::activeGroup(store).value_or(QString())); }
+
 void undoLast(AppStore& store) {
     const Action undo = undos(store).value(Groups::activeGroup(store).value_or(QString()));
     undo ? undo() : store.showToast(say("No commit made here to undo", "没有可撤销的提交"));

@@ -8,9 +8,10 @@ class AppStore;
 
 namespace GroupCommit {
 
-// Both of the group that is shown.
+// All of the group that is shown.
 void commit(AppStore&);
 void undoLast(AppStore&);
+bool canUndoLast(const AppStore&);
 
 }  // namespace GroupCommit
 }  // namespace qorv

@@ -241,8 +241,8 @@ View CommitPanel::amendSwitch() const {
 }
 
 View CommitPanel::undoButton(bool isTitled) const {
+    if (!Committing::isLast(*project)) return nothing;
     const auto& last = *project->lastCommit;
-    if (!last || project->status->headOID != last->hash || project->status->operation) return nothing;
     const QString title = fill(say("Undo %1", "撤销 %1"), last->hash.left(7));
     const QString help = last->amended ? say("Undo the amend; the replaced commit comes back", "撤销这次修改，被替换的提交会恢复")
                                        : say("Undo the commit just made; its changes come back to the list", "撤销刚才的提交，改动会回到列表里");
