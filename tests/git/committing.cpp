@@ -65,13 +65,13 @@ TEST_F(Committing, TakesWhatIsStaged) {
         repo.git({"add", name});
         repo.write(name, "not staged\n");
         const CommitResult result = WorkingTree::commitStaged("\n  Tell\n\nmore  \n ", false, location);
-        EXPECT_EQ(result, (CommitResult{.hash = repo.head(), .isRoot = isFirst, .fileCount = 1, .message = "Tell\n\nmore"}));
+        EXPECT_EQ(result, (CommitResult{.hash = repo.head(), .fileCount = 1, .message = "Tell\n\nmore"}));
         EXPECT_EQ(repo.git({"log", "-1", "--format=%B"}), "Tell\n\nmore\n");
         EXPECT_EQ(repo.git({"show", "HEAD:" + name}), "staged");
         repo.git({"checkout", "--", name});
 
         const CommitResult amended = WorkingTree::commitStaged("Better", true, location);
-        EXPECT_EQ(amended, (CommitResult{.hash = repo.head(), .isRoot = isFirst, .message = "Better", .amended = result.hash}));
+        EXPECT_EQ(amended, (CommitResult{.hash = repo.head(), .message = "Better", .amended = result.hash}));
     }
     expectNoScratchFolder();
 }
@@ -167,7 +167,7 @@ TEST_F(Committing, TakesTheFirstCommitAndManyFiles) {
         changes.append({.path = QString("folder/%1").arg(i), .kind = Kind::untracked});
         repo.write(changes.last().path, "1");
     }
-    EXPECT_TRUE(WorkingTree::commitFiles(changes, "First", false, here).isRoot);
+    WorkingTree::commitFiles(changes, "First", false, here);
     EXPECT_EQ(repo.changes(), "");
     for (FileChange& change : changes) {
         change.kind = Kind::modified;
@@ -345,6 +345,47 @@ TEST_F(Committing, TakesNothingBackOfACommitThatWasMadeMeanwhile) {
     }
 }
 
+// Between the first look at the index and the lock.
+TEST_F(Committing, LeavesToOthersWhatTheyStageMeanwhile) {
+    repo.write("ours", "1\n2\n3\n4\n5\n");
+    repo.commit("base", "theirs", "1\n");
+    for (int round = 0; round < 20; round++) {
+        const QByteArray now = QByteArray::number(round);
+        repo.write("ours", "one " + now + "\n2\n3\n4\nfive " + now + '\n');
+        repo.write("theirs", now);
+        const FileChange ours = repo.change("ours");
+        const WorkingTree::PartialFile part = {ours, test::leavingOut({{true, 4, "5"}, {false, 4, "five " + now}}, ours, here)};
+        {
+            const std::jthread other([&] {
+                std::this_thread::sleep_for(std::chrono::milliseconds(3 * round));
+                while (repo.status({"add", "theirs"}) != 0) {}
+            });
+            WorkingTree::commitPartial({}, {part}, "Ours", false, here);
+        }
+        ASSERT_EQ(committed(), "M\tours");
+        ASSERT_EQ(repo.git({"diff", "--cached", "--name-only"}), "theirs");
+        repo.git({"reset", "--quiet"});
+    }
+}
+
+// As a rebase of hundreds of commits in a terminal.
+TEST_F(Committing, EndsBesideAProgramThatCommitsAllTheTime) {
+    repo.commit("base", "file", "1\n");
+    repo.write("file", "2\n");
+    const test::Folder tools;
+    tools.write("git", "#!/bin/sh\ncase \"$*\" in *diff*--cached*)\n"
+                       "next=$(/usr/bin/git commit-tree -p HEAD -m Theirs 'HEAD^{tree}') && /usr/bin/git update-ref HEAD $next\n"
+                       "esac\nexec /usr/bin/git \"$@\"\n");
+    chmod(qPrintable(tools.path("git")), 0755);
+    const test::Host host;
+    files::writeAtomic(host.home() + "/.profile", "export PATH=" + tools.path().toUtf8() + ":$PATH\n");
+    const QList<FileChange> changes = {repo.change("file")};
+    const QString said = refusal([&] { WorkingTree::commitFiles(changes, "Ours", false, host.location(repo.path())); });
+    EXPECT_TRUE(said.startsWith("Another program keeps changing the repository")) << qPrintable(said);
+    EXPECT_EQ(repo.git({"log", "-1", "--format=%s"}), "Theirs");
+    EXPECT_EQ(repo.changes(), " M file");
+}
+
 // A hook that hangs is ended by a stop, and nothing of the commit is left.
 TEST_F(Committing, CanBeStopped) {
     repo.commit("base", "file", "1");
@@ -435,6 +476,7 @@ TEST_F(Committing, ConcludesAMergeAsItWasMerged) {
     repo.git({"-C", "part", "checkout", "--quiet", one});
     for (const char* name : {"build", "clash", "in/x", "mine", "out/x", "picked"}) repo.write(name, "1\n2\n3\n4\n5\n");
     repo.commit("base");
+    repo.write("theirs", "changed\n");
     repo.git({"switch", "--quiet", "-c", "side"});
     repo.git({"rm", "--quiet", "--cached", "build"});
     repo.git({"-C", "part", "checkout", "--quiet", two});

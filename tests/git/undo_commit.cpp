@@ -53,8 +53,7 @@ TEST_F(UndoCommit, KeepsTheRepositoryWithoutABranch) {
 
 TEST_F(UndoCommit, BelievesTheRepositoryNotTheRecord) {
     const CommitResult first = commit("1");
-    CommitResult second = commit("2");
-    second.isRoot = true;
+    const CommitResult second = commit("2");
     WorkingTree::undoCommit(second, here);
     EXPECT_EQ(repo.head(), first.hash);
     EXPECT_EQ(refusalFor({.message = "could not be read back"}), moved);

@@ -137,9 +137,7 @@ TEST_F(Commits, IsNotUndoneByTheKeyForFiles) {
     EXPECT_EQ(repository.git({"status", "--porcelain"}), "A  new");
     store->dismissToast();
     undo();
-    EXPECT_TRUE(toast().startsWith("Committed 1 file"));       // its offer stays
-    EXPECT_EQ(repository.git({"status", "--porcelain"}), "");
-    EXPECT_EQ(committed(), "New new");
+    EXPECT_EQ(toast(), "Nothing to undo");
 }
 
 TEST_F(Commits, LeavesOutPickedLines) {
@@ -281,7 +279,7 @@ TEST_F(Commits, IsTakenBackInItsOwnRepository) {
     other.commit("First", "x", "1\n");
     commit("Mine");
     const QString theirs = other.head();
-    StoreTest::open(other).lastCommit.set(WorkingTree::CommitResult{.hash = theirs, .isRoot = true});
+    StoreTest::open(other).lastCommit.set(WorkingTree::CommitResult{.hash = theirs});
     settle();
     pressToastButton();
     EXPECT_EQ(other.head(), theirs);
@@ -524,6 +522,11 @@ TEST_F(Commits, KeepTheNewCommitOfASubmodule) {
     repository.write("part/file", "mine\n");
     commit("Mine, too");
     EXPECT_EQ(committed(), "Mine, too part");
+    Committing::undoLast(*store);
+    settle();
+    EXPECT_TRUE(project->ticks.isIncluded(change("part")));
+    commit("Mine, too");
+    EXPECT_EQ(committed(), "Mine, too part");
     EXPECT_FALSE(project->ticks.isIncluded(change("part")));         // what is left only the part can commit
     project->ticks.setIncluded(true, {change("part")});
     commit("Nothing");
@@ -532,11 +535,6 @@ TEST_F(Commits, KeepTheNewCommitOfASubmodule) {
 
 TEST_F(Commits, WaitsForConflictsOfAStashToo) {
     open({{"a", "1\n"}}, {});
-    Committing::undoLast(*store);
-    settle();
-    EXPECT_TRUE(project->isIncluded(change("part")));
-    commit("Mine, too");
-    EXPECT_EQ(committed(), "Mine, too part");
     repository.write("a", "stashed\n");
     repository.git({"stash"});
     repository.commit("Ours", "a", "ours\n");

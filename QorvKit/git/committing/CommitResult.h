@@ -11,7 +11,6 @@ namespace qorv::WorkingTree {
 
 struct CommitResult {
     QString hash;                                  // empty when it could not be read: then nothing takes the commit back
-    bool isRoot = false;                           // the first commit of its branch
     int fileCount = 0;
     QString message = {};
     std::optional<QString> amended = {};           // the commit that it replaced

@@ -1,6 +1,7 @@
 #include "git/committing/Committing.h"
 
 #include "git/Git.h"
+#include "git/Repositories.h"
 #include "git/Revisions.h"
 #include "git/WorkingTree.h"
 #include "git/branches/History.h"
@@ -20,6 +21,8 @@
 #include "remote/Scratch.h"
 
 #include <algorithm>
+
+#include <fcntl.h>
 
 namespace qorv::WorkingTree {
 
@@ -54,9 +57,8 @@ bool wasMade(const Draft& draft, const Location& repo) {
 
 QByteArray messageOf(const Draft& draft) { return pathToBytes(draft.message) + '\n'; }
 
-CommitResult resultOf(const Draft& draft, qsizetype fileCount, const QStringList& commits) {
-    return {.hash = commits.value(0),
-            .isRoot = commits.size() == 1,
+CommitResult resultOf(const Draft& draft, qsizetype fileCount, const QString& hash) {
+    return {.hash = hash,
             .fileCount = int(fileCount),
             .message = draft.message,
             .amended = draft.amends ? draft.last : std::nullopt};
@@ -66,7 +68,7 @@ CommitResult readBack(const Draft& draft, qsizetype fileCount, const Location& r
     const Shield shield;
     for (int attempt = 0; attempt < 2; attempt++) {
         try {
-            return resultOf(draft, fileCount, Git::withParents("HEAD", repo));
+            return resultOf(draft, fileCount, head(repo).value_or(QString()));
         } catch (const Error&) {                   // the commit exists all the same, only nothing takes it back
         }
     }
@@ -91,16 +93,18 @@ CommitResult commitIndex(const Draft& draft, qsizetype fileCount, const Location
     return readBack(draft, fileCount, repo);
 }
 
-// The state that a commit starts from, in one exchange with a host.
-struct Start {
-    std::optional<QString> last;
-    QByteArray staged;                             // as the given comparison tells it
-};
+Descriptor openIndex(const Location& repo) {
+    if (repo.isRemote()) return {};
+    return Descriptor(open(pathToBytes(join(Git::gitFolder(repo.path()), "index")).constData(), O_PATH | O_CLOEXEC));
+}
+
+// In one exchange with a host.
 Start start(const QStringList& comparison, const Location& repo) {
+    Descriptor index = openIndex(repo);
     const auto answers = Git::runTogether({{"rev-parse", "--verify", "--quiet", "HEAD"}, comparison}, repo);
     if (answers[1].exit != process::Exit()) throw Git::failure(answers[1]);
     const QString last = decode(answers[0].out).trimmed();
-    return {last.isEmpty() ? head(repo) : last, answers[1].out};
+    return {last.isEmpty() ? head(repo) : last, answers[1].out, std::move(index)};
 }
 
 // What Git would take for resolved by the mere commit: its file still has both versions.
@@ -126,18 +130,17 @@ CommitResult commitFiles(const QList<FileChange>& changes, const QString& messag
 }
 
 // Throws `OutdatedIndex` when another program has come in between.
-static CommitResult commitTicked(const QList<FileChange>& changes, const QList<PartialFile>& partial, const Draft& next,
-                                 const QMap<QString, EntryChange>& staged, const Location& repo) {
-    const QStringList ticked = touchedPaths(changes), arguments = optionsOf(next, changes.size());
-    OwnIndex index = indexFor(ticked, staged, repo);
+static CommitResult commitTicked(const QList<FileChange>& changes, OwnIndex index, const Start& from, const Draft& next,
+                                 const Location& repo) {
+    const QStringList arguments = optionsOf(next, changes.size());
     std::optional<MadeCommit> made;
     try {
-        if (partial.isEmpty()) made = commitFrom(index, next.last, messageOf(next), arguments, repo);
+        made = commitFrom(index, from, messageOf(next), arguments, repo);
         if (!made) {
             const ScratchFolder scratch(repo);
-            buildIndex(index, partial, staged, scratch.folder, repo);
+            buildIndex(index, scratch.folder, repo);
             index.folder = scratch.folder.url;
-            made = commitFrom(index, next.last, messageOf(next), arguments, repo);
+            made = commitFrom(index, from, messageOf(next), arguments, repo);
         }
     } catch (const OutdatedIndex&) {
         throw;
@@ -145,8 +148,8 @@ static CommitResult commitTicked(const QList<FileChange>& changes, const QList<P
         if (!wasMade(next, repo)) throw;
         return readBack(next, changes.size(), repo);
     }
-    CommitResult result = resultOf(next, changes.size(), made.value().commits);
-    if (made->hasOutdatedIndex) result.outdated = ticked;
+    CommitResult result = resultOf(next, changes.size(), made.value().hash);
+    if (made->hasOutdatedIndex) result.outdated = touchedPaths(changes);
     return result;
 }
 
@@ -156,18 +159,23 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
     for (const PartialFile& file : partial) changes.append(file.change);
     refuseConflicts(changes, repo);
     std::optional<QString> amended;
-    for (;;) {
+    constexpr int mostRounds = 20;                 // each begins with what there is then
+    for (int round = 0; round < mostRounds; round++) {
         const Start from = start(stagedCommand({}), repo);
         const Draft next = draft(message, amend, from.last);
         if (changes.isEmpty() && !amend) throw Failure{{say("Tick the files to commit first.", "先勾选要提交的文件。")}};
         if (amended && from.last != amended)
             throw Failure{{say("There is a newer commit, so none was amended.", "已经有了更新的提交，所以没有修改。")}};
         if (amend) amended = from.last;
+        const auto staged = parseStaged(from.staged);
         try {
-            return commitTicked(changes, partial, next, parseStaged(from.staged), repo);
-        } catch (const OutdatedIndex&) {           // the next round begins with what there is now
+            const OwnIndex index = indexFor(touchedPaths(changes), partialEntries(partial, staged, repo), staged, repo);
+            return commitTicked(changes, index, from, next, repo);
+        } catch (const OutdatedIndex&) {
         }
     }
+    throw Failure{{say("Another program keeps changing the repository, so there is no commit. Try again when it has ended.",
+                       "另一个程序一直在改动这个仓库，所以没有提交。请等它结束后再试。")}};
 }
 
 // The operation has staged its own changes already. Whatever lies on the disk in their place has not been edited: a submodule

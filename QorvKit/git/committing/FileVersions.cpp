@@ -154,6 +154,15 @@ QString storeVersion(const QByteArray& bytes, const QString& path, bool keepsByt
     return Git::run(command, repo, {.input = bytes}).trimmed();
 }
 
+QHash<QString, QString> modesOnDisk(const QStringList& paths, const Location& repo) {
+    const QString looks = Git::run({"config", "--type=bool", "--get", "core.fileMode"}, repo, {.okStatuses = {0, 1}});
+    if (looks.trimmed() == "false") return {};
+    QHash<QString, QString> modes;
+    for (const QString& path : paths)
+        if (const auto file = HostFiles::attributes(repo.child(path))) modes[path] = file->executable ? "100755" : "100644";
+    return modes;
+}
+
 std::optional<QString> ordinaryMode(const QString& entry) {
     const QString mode = entry.section(',', 0, 0);
     return mode == "100644" || mode == "100755" ? std::optional(mode) : std::nullopt;

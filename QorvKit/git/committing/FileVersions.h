@@ -35,6 +35,9 @@ std::optional<QByteArray> toCommit(const SeenChange& seen, const Sides& sides, c
 // name of the object.
 QString storeVersion(const QByteArray& bytes, const QString& path, bool keepsBytes, const Location& repo);
 
+// "100755" or "100644", as Git would have it from the disk. Without files that are gone, and without any where it doesn't look.
+QHash<QString, QString> modesOnDisk(const QStringList& paths, const Location& repo);
+
 // "100644" or "100755" of an index entry; nothing for links and submodules, whose lines nobody can pick.
 std::optional<QString> ordinaryMode(const QString& entry);
 

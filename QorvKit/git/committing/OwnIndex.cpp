@@ -3,10 +3,13 @@
 #include "git/Git.h"
 #include "git/WorkingTree.h"
 #include "platform/files/paths.h"
+#include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/SSHLocation.h"
 #include "remote/Scratch.h"
+
+#include <unistd.h>
 
 namespace qorv::WorkingTree {
 
@@ -19,19 +22,25 @@ namespace {
 // to date with it. It also does that when Git has made the commit and then failed, as in its last hook. Our commit is recognised
 // by its tree.
 //
-// What is known of the index and the last commit was read before the index was locked. If another program has committed since, or
-// was just writing the index, ours would take that back, so it has to be read again. The name of the last commit mostly stands in
-// a file, which the shell reads itself.
+// What is known of the index and the last commit was read before the index was locked. If another program has committed or staged
+// something since, ours would take that back, so it has to be read again. The name of the last commit mostly stands in a file,
+// which the shell reads itself. And Git never writes into the file of the index but puts another one in its place: as long as it
+// is the one that this program still has open, nothing was staged.
 //
 // With a sparse checkout the index may hold a whole folder as one entry. `update-index` would put its files beside that entry,
 // and the commit would have them twice, so it gets an index without such entries.
 const char script[] = R"sh(update() { git -c index.sparse=false update-index -z "$@"; }
+look() {
+    head=-
+    { read -r head <.git/HEAD && read -r head <".git/${head#ref: }"; } 2>/dev/null
+    case $head in *[!0-9a-f]*) head=$(git rev-parse --verify --quiet HEAD) ;; esac
+}
 run() {
     index=.git/index
     [ -d .git ] || index=$(git rev-parse --git-path index) || exit
     case $index in /*|[A-Za-z]:*) ;; *) index=$PWD/$index ;; esac
     next=${index%/*}/next-index.lock
-    locked= own= head=-
+    locked= own=
     trap '[ -z "$own" ] || rm -rf "$own"; [ -z "$locked" ] || rm -f "$next" "$index.lock"' EXIT
     trap : HUP INT TERM PIPE
     for try in 1 2 3 4 5 6 7 8 9 10; do
@@ -45,9 +54,9 @@ run() {
         else echo "This file could not be made: $index.lock" >&2; fi
         exit 128
     fi
-    { read -r head <.git/HEAD && read -r head <".git/${head#ref: }"; } 2>/dev/null
-    [ "$head" = @LAST@ ] || [ "$(git rev-parse --verify --quiet HEAD)" = @LAST@ ] || exit @OUTDATED@
-    [ $try = 1 ] || exit @OUTDATED@
+    look
+    [ "$head" = @LAST@ ] || exit @OUTDATED@
+    [ "$index" -ef @SEEN@ ] || [ "$(git -c diff.orderFile=/dev/null @COMPARE@ | cksum)" = "@STAGED@" ] || exit @OUTDATED@
     [ ! -e "${index%/*}/MERGE_HEAD" ] && [ ! -e "${index%/*}/CHERRY_PICK_HEAD" ] || exit @MERGING@
     [ ! -e "$next.lock" ] || rm -f "$next.lock"                    # of a Git that was killed: nobody else is here
 
@@ -57,11 +66,12 @@ run() {
     git commit --cleanup=whitespace --file=- "$@" <"$lists/message"
     status=$?
     if [ $status != 0 ]; then
-        made=$(git rev-parse --verify --quiet HEAD)
-        [ "$made" != @LAST@ ] && [ "$(git rev-parse "$made^{tree}")" = "$(git write-tree)" ] || exit $status
+        look
+        [ "$head" != @LAST@ ] && [ "$(git rev-parse "$head^{tree}")" = "$(git write-tree)" ] || exit $status
     fi
     trap '' HUP INT TERM PIPE
-    git rev-list --parents --no-walk HEAD --
+    look
+    echo "$head"
     @RESTORE@ mv -f "$next" "$index.lock" && mv -f "$index.lock" "$index" 2>/dev/null && locked= || echo outdated
     exit 0
 }; run)sh";
@@ -151,13 +161,16 @@ QString onlyWhole() {
     return say("A merge or cherry-pick is in progress. It can only be committed whole.", "正在进行合并或拣选，只能整个提交。");
 }
 
-OwnIndex indexFor(const QStringList& ticked, const QMap<QString, EntryChange>& staged, const Location& repo) {
+OwnIndex indexFor(const QStringList& ticked, const IndexEntryMap& partial, const QMap<QString, EntryChange>& staged,
+                  const Location& repo) {
     const QSet<QString> taken(ticked.begin(), ticked.end());
     OwnIndex index;
     for (const auto& [path, change] : staged.asKeyValueRange())
         if (!taken.contains(path)) index.committed.insert(path, change.from);
     if (!index.committed.isEmpty()) index.staged = indexState(index.committed.keys(), repo);
+    index.committed.insert(partial);
     for (const QString& path : ticked) {
+        if (partial.contains(path)) continue;
         // Where nothing is staged in place of a file, the user stopped tracking it, though it may still lie there.
         const EntryChange change = staged.value(path);
         (change.from && !change.to && !change.inConflict ? index.gone : index.present).append(path);
@@ -165,7 +178,7 @@ OwnIndex indexFor(const QStringList& ticked, const QMap<QString, EntryChange>& s
     return index;
 }
 
-std::optional<MadeCommit> commitFrom(const OwnIndex& index, const std::optional<QString>& last, const QByteArray& message,
+std::optional<MadeCommit> commitFrom(const OwnIndex& index, const Start& start, const QByteArray& message,
                                      const QStringList& arguments, const Location& repo) {
     Lists lists(repo);
     lists.add("message", message);
@@ -173,7 +186,10 @@ std::optional<MadeCommit> commitFrom(const OwnIndex& index, const std::optional<
     const QString commands = QString(script)
                                  .replace("@MERGING@", QString::number(isMerging))
                                  .replace("@OUTDATED@", QString::number(isOutdated))
-                                 .replace("@LAST@", quoteShell(last.value_or(QString())))
+                                 .replace("@SEEN@", fill("/proc/%1/fd/%2", getpid(), start.index.get()))
+                                 .replace("@COMPARE@", stagedCommand({}).join(' '))
+                                 .replace("@STAGED@", posixChecksum(start.staged))
+                                 .replace("@LAST@", quoteShell(start.last.value_or(QString())))
                                  .replace("@RESTORE@", steps.restore)
                                  .replace("@PREPARE@", steps.prepare)
                                  .replace("@LISTS@", lists.commands());
@@ -191,7 +207,7 @@ std::optional<MadeCommit> commitFrom(const OwnIndex& index, const std::optional<
     MadeCommit made;
     for (const QString& line : decode(output).split('\n', Qt::SkipEmptyParts)) {
         if (line == "outdated") made.hasOutdatedIndex = true;
-        if (Git::isObjectName(line.section(' ', 0, 0).toLatin1())) made.commits = line.split(' ');
+        if (Git::isObjectName(line.toLatin1())) made.hash = line;
     }
     return made;
 }

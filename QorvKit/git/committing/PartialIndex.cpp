@@ -4,6 +4,7 @@
 #include "git/WorkingTree.h"
 #include "git/committing/IndexEntries.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/parallel.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/SSHLocation.h"
@@ -46,27 +47,39 @@ QString withMode(const std::optional<QString>& entry, const QString& object, con
 
 }  // namespace
 
-Environment buildIndex(const OwnIndex& plan, const QList<PartialFile>& partial, const QMap<QString, EntryChange>& staged,
-                       const Scratch& folder, const Location& repo) {
-    QMap<QString, QString> objects;                // of the partial files
-    for (const PartialFile& file : partial) {
-        const auto [sides, keepsBytes] = versionsToCommit(file.change, repo);
-        objects.insert(file.change.path, store(toCommit(file.seen, sides, repo), keepsBytes, file, repo));
+IndexEntryMap partialEntries(const QList<PartialFile>& partial, const QMap<QString, EntryChange>& staged, const Location& repo) {
+    if (partial.isEmpty()) return {};
+    const auto storeSome = [&](qsizetype from, qsizetype to) {
+        QStringList objects;
+        for (const PartialFile& file : partial.sliced(from, to - from)) {
+            const auto [sides, keepsBytes] = versionsToCommit(file.change, repo);
+            objects.append(store(toCommit(file.seen, sides, repo), keepsBytes, file, repo));
+        }
+        return objects;
+    };
+    QStringList paths;
+    for (const PartialFile& file : partial) paths.append(file.change.path);
+    const auto [stored, modes] = inParallel([&] { return inStretches(partial.size(), 1, storeSome); },
+                                            [&] { return modesOnDisk(paths, repo); });
+    const IndexEntryMap before = modes.size() < paths.size() ? indexEntries(paths, repo) : IndexEntryMap();
+    QStringList objects;
+    for (const QStringList& some : stored) objects += some;
+    IndexEntryMap entries;
+    for (qsizetype i = 0; i < paths.size(); i++) {
+        const QString& path = paths[i];
+        const auto last = staged.contains(path) ? staged[path].from : before.value(path);
+        entries.insert(path, modes.contains(path) ? modes[path] + ',' + objects[i] : withMode(last, objects[i], path));
     }
+    return entries;
+}
 
+Environment buildIndex(const OwnIndex& plan, const Scratch& folder, const Location& repo) {
     const Environment environment = {{"GIT_INDEX_FILE", hostPath(folder.url.child("index"))}};
     startFromLastCommit(plan.committed, folder, repo, environment);
-    const IndexEntryMap before = indexEntries(objects.keys(), repo, environment);
     addToIndex(plan.present, repo, environment);
-
-    IndexEntryMap entries;
-    for (const QString& path : plan.gone) entries.insert(path, std::nullopt);
-    const IndexEntryMap added = indexEntries(objects.keys(), repo, environment);
-    for (const auto& [path, object] : objects.asKeyValueRange()) {
-        const auto committed = staged.contains(path) ? staged[path].from : before[path];
-        entries.insert(path, withMode(added[path] ? added[path] : committed, object, path));
-    }
-    writeIndexEntries(entries, repo, environment);
+    IndexEntryMap gone;
+    for (const QString& path : plan.gone) gone.insert(path, std::nullopt);
+    writeIndexEntries(gone, repo, environment);
     return environment;
 }
 

@@ -1,5 +1,5 @@
-// An index made step by step for one commit, where one script cannot make it: some files go without lines that the user left out,
-// or folders and links have taken each other's places. The real index and the files stay as they are.
+// What a commit has of files that go without lines that the user has left out, and an index made step by step where one script
+// cannot make it: folders and links have taken each other's places. The real index and the files stay as they are.
 
 #pragma once
 
@@ -10,11 +10,13 @@
 
 namespace qorv::WorkingTree {
 
-// Puts it into the folder, as "index". `staged` is what the real one has. The environment leads Git to it.
-Environment buildIndex(const OwnIndex& plan, const QList<PartialFile>& partial, const QMap<QString, EntryChange>& staged,
-                       const Scratch& folder, const Location& repo);
+// The entries of these files for the next commit, by path. `staged` is what the repository's index has. Stores their versions.
+IndexEntryMap partialEntries(const QList<PartialFile>& partial, const QMap<QString, EntryChange>& staged, const Location& repo);
 
-// What an index would have of the file without the lines that are left out. Stores that version.
+// Puts it into the folder, as "index". The environment leads Git to it.
+Environment buildIndex(const OwnIndex& plan, const Scratch& folder, const Location& repo);
+
+// What an index would have of the file without the lines that are left out, in the middle of a merge. Stores that version.
 QString entryWithout(const PartialFile& file, const FileVersions& versions, const Location& repo);
 
 }  // namespace qorv::WorkingTree

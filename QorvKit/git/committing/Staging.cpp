@@ -8,7 +8,6 @@
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
-#include "remote/HostFiles.h"
 
 namespace qorv::WorkingTree {
 
@@ -21,10 +20,7 @@ QString modeOutsideIndex(const FileChange& change, const Location& repo) {
         const QString mode = Git::run(arguments, repo).section(' ', 0, 0);
         if (!mode.isEmpty()) return ordinaryMode(mode).value_or(QString());
     }
-    const QString heedsMode = Git::run({"config", "--type=bool", "--get", "core.fileMode"}, repo, {.okStatuses = {0, 1}});
-    if (heedsMode.trimmed() == "false") return "100644";
-    const auto onDisk = HostFiles::attributes(repo.child(change.path));
-    return onDisk && onDisk->executable ? "100755" : "100644";
+    return modesOnDisk({change.path}, repo).value(change.path, "100644");
 }
 
 // The lines are staged (or unstaged) already, since they were picked twice before the viewer had shown the first time.
