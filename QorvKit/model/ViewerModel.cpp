@@ -135,6 +135,7 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
     }
     pendingPlace = place;
     isLoading.set(true);
+    isCut = false;
     if (isOther && !isMoved) keepKeys();           // Return in a list opens a file to be edited, and its user types on
     const EditLimits limits = EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()));
     const auto savedBefore = editor ? std::optional(editor->savedVersion) : std::nullopt;
@@ -342,6 +343,7 @@ void ViewerModel::close() {
     loadTask.cancel();
     blame->clear();
     request.set({});
+    isCut = false;
     endEditing();
     document.set({});
     shown.set({});

@@ -126,6 +126,17 @@ TEST_F(ViewerOnBrokenLine, TakesWhatWasTypedForAFileThatCameLate) {
         EXPECT_TRUE(waitFor(isWritten, 20s)) << name;
         viewer->close();
     }
+    // Nothing is shown any more, so this belongs to no file.
+    cut();
+    DiffRequest closed = file(repo, "stays.txt");
+    closed.root = host.location(repo.path());
+    viewer->display(closed);
+    ASSERT_TRUE(waitFor([&] { return !viewer->isLoading.peek(); }, 20s));
+    viewer->close();
+    viewer->focus();
+    robot::type(window.get(), "nowhere");
+    show(file(repo, "other.txt"));
+    EXPECT_FALSE(viewer->awaitsTyped());
     EXPECT_EQ(toasts, QStringList());
 }
 
