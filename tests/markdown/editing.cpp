@@ -135,6 +135,9 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- x\n- ‸a\n  b", u"⌫", u"- x\n  ‸a\n  b"},
         {u"10. ‸a\n    b\n\n    c", u"⌫", u"‸a\nb\n\nc"},
         {u"> ```‸\n> a\n> ```", u"↖ ⌫", u"‸```\na\n```"},
+        {u"    a\n\n    ‸b", u"⌫", u"    a\n\n‸b"},
+        {u"- \n\n      ‸a", u"⌫ ⌫ ⌫", u"- ‸a"},
+        {u"    a‸\nb", u"⌦", u"    a\n‸b"},
         // Items move with what belongs to them.
         {u"- a\n- b‸\n  - c", u"⇥", u"- a\n  - b‸\n    - c"},
         {u"- a\n- b‸\n  ```\n  c\n\n  d\n  ```\n- e", u"⇥", u"- a\n  - b‸\n    ```\n    c\n\n    d\n    ```\n- e"},

@@ -369,7 +369,11 @@ std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const
     if (isHeading && caret > reader.prefixEnd(index)) return MarkdownStep::replacing({reader.prefixEnd(index), caret}, {});
     if (caret != reader.prefixEnd(index) || caret == start) return {};
     const auto prefixes = document.prefixes(index);
-    if (prefixes.empty()) return MarkdownStep::replacing({start, caret}, {});
+    const int own = document.prefixEnd(index);
+    using Flavor = MarkdownDocument::CodeBlock::Flavor;
+    const bool isByBlanks = reader.line(index).kind == Kind::code && own < caret &&
+                            document.codeBlocks[size_t(reader.line(index).index)].flavor == Flavor::indented;
+    if (prefixes.empty() || isByBlanks) return MarkdownStep::replacing({own, caret}, {});
     const Prefix& last = prefixes.back();
     if (last.kind == Prefix::Kind::indent) {
         if (reader.line(index).kind != Kind::blank) return {};                 // it joins the line above

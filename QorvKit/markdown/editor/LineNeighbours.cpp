@@ -12,9 +12,14 @@ namespace {
 using Kind = MarkdownDocument::Kind;
 using Prefix = MarkdownDocument::Prefix;
 
+// An empty line between two of code is blank once one of them is no code.
+Kind kindOf(const MarkdownDocument::Line& line) {
+    return line.kind == Kind::code && line.contentStart >= line.range.to ? Kind::blank : line.kind;
+}
+
 bool isSameLine(const MarkdownDocument& before, int line, const MarkdownDocument& after, int now) {
     const auto &was = before.lines[size_t(line)], &is = after.lines[size_t(now)];
-    return was.kind == is.kind && was.level == is.level && beginsItem(before, line) == beginsItem(after, now);
+    return kindOf(was) == kindOf(is) && was.level == is.level && beginsItem(before, line) == beginsItem(after, now);
 }
 
 bool isDeeper(const MarkdownDocument& before, int line, const MarkdownDocument& after, int now) {

@@ -314,7 +314,9 @@ bool MarkdownTextView::stepBeyond(bool isForward) {
         const bool isEmpty = kind == LineKind::blank && document.prefixes(row).empty();
         return isEmpty || kind == (isForward ? LineKind::fenceOpen : LineKind::fenceClose);
     };
-    if (all[size_t(head.row)].kind == LineKind::code) return false;
+    const auto& line = all[size_t(head.row)];
+    using Flavor = MarkdownDocument::CodeBlock::Flavor;
+    if (line.kind == LineKind::code && document.codeBlocks[size_t(line.index)].flavor != Flavor::indented) return false;
     const int way = isForward ? 1 : -1, count = int(all.size());
     int row = head.row + way;
     while (row >= 0 && row < count && isSkipped(row)) row += way;
