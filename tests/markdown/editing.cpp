@@ -149,6 +149,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- a\n  - b‸\n    c", u"⇧⇥", u"- a\n- b‸\n  c"},
         {u"- a‸", u"⇥", u"- a‸"},
         // Code.
+        {u"```\na‸\n```", u"↓ \"bc", u"```\na\n```\nbc‸"},
+        {u"> ```\n> a\n> ```‸\n> c", u"\"b", u"> ```\n> a\n> ```\n> b‸\n> c"},
         {u"```cpp‸", u"↩", u"```cpp\n‸\n```"},
         {u"```cpp‸", u"↩ \"a ↩ \"``` ↩ \"b", u"```cpp\na\n```\nb‸"},
         {u"> ~~~\n> ~~‸\n> ~~~\n> b", u"\"~", u"> ~~~\n> ~~~‸\n> b"},

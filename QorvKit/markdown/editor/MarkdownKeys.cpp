@@ -72,6 +72,12 @@ QString MarkdownTextView::fitting(const QString& text) const {
     return MarkdownTables::cellText(words, backslashes % 2 != 0);
 }
 
+// Words on the line that ends a code block: it would end none, and all that follows would be code.
+static bool breaksFence(const MarkdownDocument& document, QStringView text, int caret, QStringView coming) {
+    const auto& line = document.lines[size_t(document.lineIndex(caret))];
+    return line.kind == LineKind::fenceClose && !trimBlanks(coming).isEmpty() && coming.front() != text[line.contentStart];
+}
+
 // A caret beside a table that begins or ends the text gets its line with the first letter, not before.
 void MarkdownTextView::makeRoom(QStringView coming) {
     const auto end = CaretSteps::endOfText(lines());
@@ -84,7 +90,12 @@ void MarkdownTextView::makeRoom(QStringView coming) {
     if (moment.recent.bare) return;                // the line had its first word before
     const auto [anchor, head] = *editorSelection();
     if (anchor != head || openCell() || page.document().lines[size_t(head.row)].kind == LineKind::code) return;
-    if (const auto room = Deletion::roomFor(page.document(), page.text(), page.offset(place(head)), coming))
+    const int caret = page.offset(place(head));
+    if (breaksFence(page.document(), page.text(), caret, coming)) {
+        const int end = page.document().lines[size_t(head.row)].range.to;
+        apply(LineCommands::lineBreak(page.document(), page.text(), {end, end}, false), Kind::typing);
+    }
+    if (const auto room = Deletion::roomFor(page.document(), page.text(), offsets(*editorSelection()).from, coming))
         apply(*room, Kind::typing);
 }
 
