@@ -103,6 +103,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- ‸", u"⇧↩", u"- \n- ‸"},
         {u"- a‸", u"↩ ⌫ ⇧↩ \"b", u"- a\n\n  b‸"},
         {u"word‸", u"↩", u"word\n‸"},
+        {u"‸one  \ntwo", u"↘ \"s Space Space Space \"x", u"ones   x‸  \ntwo"},
+        {u"one‸\ntwo", u"Space Space \"x", u"one  x‸\ntwo"},
         {u"## ‸Head", u"↩", u"\n## ‸Head"},
         {u"Head‸\n===", u"↩ \"a", u"Head\n===\na‸"},
         // An empty item is one, though the notation would make a heading of the line above it.

@@ -2,6 +2,7 @@
 // Where the caret goes stands in MarkdownMoves.cpp.
 
 #include "editing/CaretSteps.h"
+#include "markdown/MarkdownMarkers.h"
 #include "markdown/MarkdownTables.h"
 #include "markdown/editor/Emphasis.h"
 #include "markdown/editor/LineCommands.h"
@@ -72,6 +73,14 @@ QString MarkdownTextView::fitting(const QString& text) const {
     return MarkdownTables::cellText(words, backslashes % 2 != 0);
 }
 
+// Two blanks or more at the end of a line keep the next one apart from it, as hosts show them. None: the caret isn't behind any.
+static int blanksOfBreak(const MarkdownDocument& document, QStringView text, int caret) {
+    const int index = document.lineIndex(caret);
+    const auto& line = document.lines[size_t(index)];
+    const int blanks = caret - markers::beforeBlanks(text.utf16(), line.contentStart, caret);
+    return caret == line.range.to && blanks >= 2 && goesOnBelow(document, index) ? blanks : 0;
+}
+
 // Words on the line that ends a code block: it would end none, and all that follows would be code.
 static bool breaksFence(const MarkdownDocument& document, QStringView text, int caret, QStringView coming) {
     const auto& line = document.lines[size_t(document.lineIndex(caret))];
@@ -91,6 +100,8 @@ void MarkdownTextView::makeRoom(QStringView coming) {
     const auto [anchor, head] = *editorSelection();
     if (anchor != head || openCell() || page.document().lines[size_t(head.row)].kind == LineKind::code) return;
     const int caret = page.offset(place(head));
+    if (const int blanks = blanksOfBreak(page.document(), page.text(), caret); blanks > 0 && moment.recent.typed == 0)
+        return void(moveCaret({head.row, head.column - blanks}, false));
     if (breaksFence(page.document(), page.text(), caret, coming)) {
         const int end = page.document().lines[size_t(head.row)].range.to;
         apply(LineCommands::lineBreak(page.document(), page.text(), {end, end}, false), Kind::typing);
