@@ -285,19 +285,35 @@ static bool isUnnamedHeading(const MarkdownDocument& document, QStringView text,
     return tag && tag->name.size() == 2 && !tag->attributes.contains("id");
 }
 
-QMap<int, QString> headingAnchors(const MarkdownDocument& document, QStringView text) {
-    QMap<int, QString> anchors;
-    for (const auto& heading : document.headings)
-        anchors[document.lines[heading.line].range.from] = markdownSlug(wordsOfHeading(document, text, heading));
+// The words of those that aren't empty, by the places of their tags.
+static QMap<int, QString> unnamedHeadings(const MarkdownDocument& document, QStringView text) {
+    QMap<int, QString> headings;
     const MarkdownDocument::Span* open = nullptr;
     for (const auto& span : document.spans) {
         if (isUnnamedHeading(document, text, span)) open = &span;
         const QStringView tag = text.sliced(span.start);
         if (!open || !tag.startsWith(u"</h", Qt::CaseInsensitive) || !tag[3].isDigit()) continue;
-        const QString slug = markdownSlug(plainText(document, text, {open->end, span.start}));
-        if (!slug.isEmpty()) anchors[open->start] = slug;
+        const QString words = plainText(document, text, {open->end, span.start});
+        if (!words.isEmpty()) headings[open->start] = words;
         open = nullptr;
     }
+    return headings;
+}
+
+QString documentTitle(const MarkdownDocument& document, QStringView text) {
+    const auto tags = unnamedHeadings(document, text);
+    const bool hasOwn = !document.headings.empty();
+    const int first = hasOwn ? document.headings.front().text.from : int(text.size()) + 1;
+    if (!tags.isEmpty() && tags.firstKey() < first) return tags.first();
+    return hasOwn ? headingTitle(document, text, document.headings.front()) : QString();
+}
+
+QMap<int, QString> headingAnchors(const MarkdownDocument& document, QStringView text) {
+    QMap<int, QString> anchors = unnamedHeadings(document, text);
+    for (QString& words : anchors) words = markdownSlug(words);
+    anchors.removeIf([](const auto& anchor) { return anchor->isEmpty(); });
+    for (const auto& heading : document.headings)
+        anchors[document.lines[heading.line].range.from] = markdownSlug(wordsOfHeading(document, text, heading));
 
     QHash<QString, int> used;                          // how many numbers were tried behind each
     for (QString& anchor : anchors) {

@@ -161,6 +161,7 @@ QString markdownSlug(QStringView);                     // "Über uns!" is "über
 QMap<int, QString> headingAnchors(const MarkdownDocument&, QStringView text);
 // A picture beside the words, such as a badge, is no part of it.
 QString headingTitle(const MarkdownDocument&, QStringView text, const MarkdownDocument::Heading&);
+QString documentTitle(const MarkdownDocument&, QStringView text);              // of its first heading; empty: it has none
 
 struct HtmlTag {
     QString name;                                      // in lower case; "!--" of a comment

@@ -93,7 +93,7 @@ QString formulaFont() {
 constexpr char noWayOut[] = "; object-src 'none'; base-uri 'none'; form-action 'none'";
 
 QString titleOf(const MarkdownDocument& document, const QString& text, const QString& name) {
-    const QString heading = document.headings.empty() ? QString() : headingTitle(document, text, document.headings.front());
+    const QString heading = documentTitle(document, text);
     return heading.isEmpty() ? stem(name) : heading;
 }
 

@@ -59,6 +59,8 @@ TEST(MarkdownPage, HasATitleAColouredCodeAndNoScripts) {
     };
     EXPECT_TRUE(html("# A *b* & c").contains("<title>A b &amp; c</title>"));
     EXPECT_TRUE(html("#\ntext").contains("<title>notes.old</title>"));
+    EXPECT_TRUE(html("<h1 align=center>A</h1>\n\n## b ![c](d)").contains("<title>A</title>"));
+    EXPECT_TRUE(html("## b ![c](d)\n\n<h1>A</h1>").contains("<title>b</title>"));
     EXPECT_TRUE(html("```python\ndef f(): return \"<\" # x\n```").contains("<span class=\"tok-keyword\">def</span>"));
     EXPECT_TRUE(html("```\nif <x>\n```").contains("<pre><code>if &lt;x&gt;</code></pre>"));
     EXPECT_TRUE(html("a").contains(
