@@ -194,7 +194,7 @@ Task<> askToLeave(Leaving how, QList<std::shared_ptr<AppStore>> stores, std::fun
     QList<int> told;
     for (const auto& store : stores) told.append(store->lateDialogs->latest());
     co_await finishWriting(stores);                // last, since nothing can be typed between this and the end
-    // Whoever has waited for a commit or a push must hear that it was refused.
+    // A user who has waited for a commit or a push must hear that it was refused.
     for (qsizetype i = 0; i < stores.size(); i++) {
         if (!stores[i]->lateDialogs->openRefusal(told[i])) continue;
         if (stores[i]->window) stores[i]->window->bringForward();

@@ -83,7 +83,7 @@ bool TextEditor::doCommand(Edit command, bool extend) {
         case Edit::MoveWordRight: return move(CaretSteps::wordAfter(lines, head));
         case Edit::MoveToLineStart: return move(CaretSteps::lineStart(lines, head));
         case Edit::MoveToLineEnd: return move(CaretSteps::lineEnd(lines, head));
-        // Pressed again, these two go on to the next line.
+        // Pressed again, the keys for a paragraph go on to the next line.
         case Edit::MoveToParagraphStart: return move({CaretSteps::before(lines, head).row, 0});
         case Edit::MoveToParagraphEnd: return move(CaretSteps::lineEnd(lines, CaretSteps::after(lines, head)));
         case Edit::MoveToStart: return move({0, 0});

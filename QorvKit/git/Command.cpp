@@ -246,7 +246,7 @@ process::Spawn localCommand(const QStringList& arguments, const QString& folder,
     QList<Setting> settings = ownSettings(command, true, run.startsByItself) + run.settings + PasswordRelay::settings();
     if (proxy) settings.append({"http.proxy", *proxy});
     environment = withSettings(settings, std::move(environment));
-    // Who merely looks is not asked for a password, but what is known serves him, too: a clone without contents may fetch them.
+    // To look asks for no password, but uses those that are known: a clone without contents may fetch them.
     const bool mayDisturb = !run.startsByItself && (isNetworkCommand(arguments) || changesSomething(command));
     QStringList options = leadingOptions();
     if (proxy) {

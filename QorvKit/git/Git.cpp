@@ -22,8 +22,8 @@ namespace qorv::Git {
 
 namespace {
 
-// These go on for as long as their server takes, and the user with his files; only their hooks may touch them. Whoever runs
-// another change keeps the repository still from its beginning to its end.
+// These go on for as long as their server takes, and the user with his files; only their hooks may touch them. During
+// any other change the repository is kept still from its beginning to its end.
 bool leavesFilesAlone(const QStringList& arguments) {
     const QString command = subcommand(arguments).value_or(QString());
     return command == "push" || command == "fetch";

@@ -101,7 +101,7 @@ std::shared_ptr<void> keepStill(const Location& tree, Others others) {
     onMain([tree, others, promise] {
         spawn([tree, others, promise]() -> Task<> { promise->set_value(co_await (*keeper)(tree, others)); });
     });
-    // Only a hook stops waiting. Whoever ignores the others holds this for a Git that goes on although he was stopped.
+    // Only a hook stops waiting. With `Others::ignored` it is held for a Git that goes on although its caller was stopped.
     const bool canBeStopped = others == Others::awaited;
     for (const auto limit = std::chrono::steady_clock::now() + std::chrono::minutes(1);
          still.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready;)

@@ -164,7 +164,7 @@ void Find::showFound(const FoundMatches& found, bool reveal) {
     const auto isAbove = [&, row = hunk < 0 ? top : canvas.hunkRows[hunk]](const SearchMatch& match) {
         return canvas.rowOfLine(match.line, match.side) < row;
     };
-    // Whoever edits goes on typing at the match: not in the old text, unless he has stepped there.
+    // In a text that is being edited, typing goes on at the match: not in the old text, unless its user has stepped there.
     const auto isMeant = [&, edits = isForTyping()](const SearchMatch& match) {
         return !edits || match.side == Side::right || match == from;
     };

@@ -30,7 +30,7 @@ Project::Project(const Location& location)
       ownedCommitFiles(std::make_unique<ChangeList>()), changes(*ownedChanges),
       ownedTicks(std::make_unique<Ticks>(*this)), ticks(*ownedTicks),
       ownedLog(std::make_unique<CommitLog>(url, 200)), log(*ownedLog), commitFiles(*ownedCommitFiles), compared(*ownedCompared) {
-    // Whoever picks a file wants to see it, also the one that is picked already.
+    // A picked file is shown, also the one that was picked already.
     for (auto* shown : {&selectedChangeID, &selectedCommitFileID, &compareSelectedID, &browsedPath}) {
         reactions.push_back(shown->onWrite([this, shown](const std::optional<QString>&) {
             if (shown == &browsedPath) following.followIgnored();

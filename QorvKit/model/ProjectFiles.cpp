@@ -112,7 +112,7 @@ Task<std::shared_ptr<const Fuzzy::Candidates>> ProjectFiles::searchableFiles() {
     co_return co_await searchable(files ? *files : lastListed.value_or(QStringList()));
 }
 
-// Made once for all who ask, and whatever becomes of them: whoever types on must not begin it anew.
+// Made once for all who ask, and whatever becomes of them: one more letter in a search must not begin it anew.
 Task<std::shared_ptr<const Fuzzy::Candidates>> ProjectFiles::searchable(QStringList paths) {
     if (!lastSearchable || !lastSearchable->paths.isSharedWith(paths)) {
         using Made = std::shared_ptr<const Fuzzy::Candidates>;

@@ -58,7 +58,7 @@ struct Held {
 };
 constexpr Held notNegative{.least = 0};
 
-// These two take the fields in turn with their keys. A field whose value is missing or of another kind keeps its default.
+// `Loader` and `Keeper` take the fields in turn with their keys. A missing value, or one of another kind, leaves the default.
 class Loader {
    public:
     explicit Loader(const Preferences& stored) : stored(stored) {}

@@ -159,7 +159,7 @@ void focusFirstVisibleRegion(AppStore& store) {
     if (store.window) clearFocus(store.window);
 }
 
-// Pressed once, these two bring their list forward; pressed again while it has the keyboard, they hide it.
+// The keys of the file tree and of the lists bring theirs forward; pressed again while it has the keyboard, they hide it.
 
 void showFileTree(AppStore& store) {
     if (!store.selectedProject()) return toggleSidebar(store);

@@ -317,7 +317,7 @@ void showTab(AppStore& store, ProjectTab tab) {
     if (!project) return;
     if (!store.listVisible.peek()) view::animate(regionMotion, [&store] { store.listVisible.set(true); });
     if (tab == ProjectTab::log && Groups::activeGroup(store)) store.group.folder.set({});
-    store.focusList();                             // first: whoever types has left the text by that
+    store.focusList();                             // first: with that a text that was typed is left
     if (project->tab.peek() == tab) return;
     project->tab.set(tab);
     project->browsedPath.set({});

@@ -144,7 +144,7 @@ void Pointer::release(QPointF point, Element* on) {
         tellDrag(Drag::Ended, point);
         drag = nullptr;
     } else if (from) {
-        // Whoever is left for a neighbour in between gets no click, but the view around both does.
+        // A view that was left for its neighbour during the click gets none, but the view around both does.
         auto* to = outwards<ClickTrait>(hit(point, on));
         while (to && !isInside(*from, *to)) to = outwards<ClickTrait>(to->parent);
         if (to && !isDisabled(*to)) {

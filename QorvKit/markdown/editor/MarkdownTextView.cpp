@@ -68,7 +68,7 @@ MarkdownTextView::MarkdownTextView(MarkdownView& pane)
         const bool isAtEnd = scrollOrigin.y() > 0 && scrollOrigin.y() >= pane.farthestY();
         scrollOrigin.ry() += moved;
         pane.syncContentSize();
-        if (isAtEnd) pane.scrollToY(pane.farthestY(), false);      // whoever went there did not mean where it was thought to be
+        if (isAtEnd) pane.scrollToY(pane.farthestY(), false);      // the end was meant, not its estimated place
         pane.farthestX() == wide ? update(QRect(width() - int(barWidth), 0, int(barWidth), height())) : update();
     };
     page.setLook(activeTheme(), page.metrics());

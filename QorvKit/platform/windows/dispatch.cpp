@@ -55,7 +55,7 @@ std::vector<Chord> withFirst(const Chord& pressed) {
 }
 
 // While a terminal has the keyboard, plain Ctrl+key and Alt+key are its program's. Ctrl+Shift+key stands for Command+key, or
-// for Command+Shift+key when nothing has the former.
+// for Command+Shift+key when nothing has Command+key.
 std::vector<Chord> fromTerminal(const Chord& pressed, Key key) {
     bool commandOrControl = pressed.mods & (Mod::Command | Mod::Control);
     if (key >= Key::F1) return withFirst(pressed);             // F11 is full screen in other terminals, too

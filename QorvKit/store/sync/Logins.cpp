@@ -108,7 +108,7 @@ void present(int number) {
     window->presentDialog(std::move(request));
 }
 
-// Whoever wants something new that needs the same answer may be looking, unlike the one whom the question has missed.
+// Something new needs the same answer: its user may be looking, unlike the one whom the question has missed.
 void presentAnew(const Asked& asked) {
     const auto window = asked.window.lock();
     const bool isOpen = window && window->dialog.peek() && window->dialog.peek()->tag == tagOf(asked);

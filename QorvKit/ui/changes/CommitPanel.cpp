@@ -68,7 +68,7 @@ QString commitHelp(const Project& project) {
     return fill(help, commitKeys());
 }
 
-// These two stand by themselves: what they show does not change with every key that is typed.
+// The line and the button stand by themselves: what they show does not change with every key that is typed.
 
 struct NextCommitLine : Component {
     std::shared_ptr<Project> project;

@@ -59,7 +59,7 @@ QString describe(const Summary& next, bool staging) {
 
 QString commitKeys() { return shownKeys("⌘↩"); }
 
-// These two count thousands of changes, and must not do so at every key that is typed.
+// The numbers and the button need a count of thousands of changes, which must not be made at every key that is typed.
 
 struct NextCommits : Component {
     QList<std::shared_ptr<Project>> members;

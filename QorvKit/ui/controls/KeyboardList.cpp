@@ -228,7 +228,7 @@ void KeyboardRows::selectAllRows() {
     multiSelection.set(all);
 }
 
-// Whoever changed it: the keys, a click, or the owner.
+// By the keys, a click, or the owner.
 void KeyboardRows::selectionChanged() {
     auto selected = selection.get();
     if (!multiSelection || (selected && multiSelection.get().contains(*selected))) return;
