@@ -477,6 +477,24 @@ TEST_F(Showing, KeepsEditedTextWhenAnotherListAsksForTheFile) {
     expectAnew(&DiffRequest::kind, FileChange::Kind::added);
 }
 
+// Whoever has taken all of his changes back may be about to type something else.
+TEST_F(Showing, StaysComparedWhileSomebodyIsInTheText) {
+    changeLines("a", {0});
+    show(change("a"));
+    viewer->focus();
+    canvas->placeCaret(0, int(qstrlen("changed ")));
+    for (int letter = 0; letter < int(qstrlen("changed ")); letter++) robot::press(window.get(), "⌫");
+    ASSERT_EQ(text().section('\n', 0, 0), "0");
+    ASSERT_TRUE(save());
+    show(file(repo, "a"));                         // as the file tree asks for what no longer differs
+    EXPECT_EQ(viewer->request.peek(), change("a"));
+    EXPECT_FALSE(viewer->document->isPlainFile);
+
+    canvas->clearFocus();
+    show(file(repo, "a"));
+    EXPECT_EQ(viewer->request.peek(), file(repo, "a"));
+}
+
 TEST_F(Showing, TurnsFromATypedTextToOtherVersionsOfIt) {
     changeLines("a", {});
     const DiffRequest alone = file(repo, "a");

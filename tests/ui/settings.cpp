@@ -1,9 +1,11 @@
 #include "support.h"
 
 #include "platform/desktop/edition.h"
+#include "settings/LookSettings.h"
 #include "settings/ToolSettings.h"
 #include "settings/ViewerSettings.h"
 #include "ui/controls/SegmentedPicker.h"
+#include "ui/popups/PopupLayer.h"
 #include "ui/settings/Installed.h"
 #include "ui/settings/Sections.h"
 #include "ui/settings/SettingsView.h"
@@ -48,6 +50,16 @@ TEST_F(SettingsPage, IsSetWithTheKeyboard) {
     press("⇥");
     for (auto key : {"→", "→", "→", "←"}) press(key);
     EXPECT_EQ(value.peek(), 1);
+}
+
+// Whoever presses it again need not look for it: the card moves instead.
+TEST_F(SettingsPage, KeepsTheButtonForLargerTextsUnderThePointer) {
+    SettingsView::lastSection = SettingsView::Section::fonts;
+    Probe popup(PopupLayer{.popup = Popup::settings}.provide(store.get()), {1200, 800});
+    const QPointF larger = popup.find("Larger").frame().center();
+    popup.hover(larger);
+    for (int i = 0; i < 3; i++) popup.click(larger);
+    EXPECT_EQ(store->settings.look.uiFontSize.peek(), 16);
 }
 
 TEST_F(SettingsPage, ShowsTheChosenEditorAlsoWhenItIsNotFound) {
