@@ -4,6 +4,7 @@
 #include "git/history/LineAnnotations.h"
 #include "model/AnnotationHover.h"
 #include "model/BlameColumn.h"
+#include "model/MarkdownPanes.h"
 #include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "settings/ViewerSettings.h"
@@ -65,6 +66,18 @@ TEST_F(ViewerViews, HeadersDropTheLeastImportantFirst) {
     EXPECT_THAT(steps, ElementsAre("differences, Unified, Next Difference, Find in File, Close File",
                                    "Unified, Next Difference, Find in File, Close File",
                                    "Unified, Find in File, Close File", "Unified, Close File"));
+}
+
+TEST_F(ViewerViews, HeadersAlwaysLeadBackToTheSourceOfMarkdown) {
+    repo.write("a.md", "# One\n");
+    show("a.md", FileChange::Kind::untracked);
+    store->viewer->markdown->setMode(MarkdownMode::rendered);
+    Probe header(ViewerHeader{.project = project}.provide(store.get()), {1000, 38});
+    for (int width = 1000; width >= 280; width -= 20) {
+        header.resize({double(width), 38});
+        const QString texts = header.texts().join('\n');
+        EXPECT_TRUE(texts.contains("Markdown Source") || texts.contains("Switch Markdown View")) << width;
+    }
 }
 
 TEST_F(ViewerViews, HeadersNameTheTextBelowThemWhileTheNextOneLoads) {

@@ -154,7 +154,7 @@ View ViewerHeader::buttons(Room room) {
     const bool showsBoth = document && document->isText() && !document->isPlainFile && mode == MarkdownMode::source;
     return HStack({
         CommandButton{.command = "view.closeFile", .size = 11},
-        showsText || room == Room::NoSteps ? markdownButtons() : nothing,
+        showsText || room == Room::NoSteps ? markdownButtons() : markdownButton(),
         compares ? stepButtons() : nothing,
         compares && showsCode && room <= Room::NoCounter ? layoutButtons(showsBoth) : nothing,
         compares ? separator() : nothing,
@@ -188,6 +188,11 @@ View ViewerHeader::markdownButtons() {
         CommandButton{.command = "nav.outline", .size = 12.5},
         separator(),
     });
+}
+
+View ViewerHeader::markdownButton() {
+    const auto& mode = store->viewer->markdown->mode.get();
+    return mode ? View(CommandButton{.command = "view.markdown", .isOn = mode != MarkdownMode::source, .size = 12.5}) : nothing;
 }
 
 View ViewerHeader::stepButtons() {

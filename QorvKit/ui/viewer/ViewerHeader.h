@@ -27,6 +27,7 @@ struct ViewerHeader : Component {
     View statistics(Room room);
     View buttons(Room room);
     View markdownButtons();
+    View markdownButton();                         // in place of those, where there is little room
     View stepButtons();
     View unifiedButton();
     View layoutButtons(bool showsBoth);            // both texts, side by side or in one column
