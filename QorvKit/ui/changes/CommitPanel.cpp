@@ -18,6 +18,7 @@
 #include "ui/changes/StopCommitButton.h"
 #include "ui/controls/CheckBox.h"
 #include "ui/controls/DividerGrip.h"
+#include "ui/controls/MainButton.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/Spinner.h"
 #include "ui/controls/StatBadge.h"
@@ -111,9 +112,7 @@ View CommitButton::body() {
     }
     if (!problem) problem = missingMessage(*project);
     const bool canCommit = !problem && !project->work->isCommitting;
-    // Faded, the accent still looks as if it could be pressed on a dark ground.
-    const QColor ink = problem ? c.textTertiary : c.onAccent;
-    const QColor ground = problem ? faded(c.textPrimary, 0.08) : faded(c.accent, canCommit ? 1 : 0.38);
+    const auto [ink, ground] = mainButtonColors(!problem);
     View face = HStack({.spacing = 6}, {
         project->work->isCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
         Text(title).font(pt(12), Semibold),
@@ -126,7 +125,7 @@ View CommitButton::body() {
             .toolTip(problem.value_or(commitHelp(*project))),
         Fill(faded(ink, 0.35)).frame({1, len(14)}),
         PlainButton{.label = arrow, .name = more, .isEnabled = canCommit, .action = [this] { showMore(); }}.toolTip(more),
-    }).background(ground, 6).rigid();
+    }).background(canCommit || problem ? ground : faded(ground, 0.38), 6).rigid();
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "ui/changes/GenerateMessageButton.h"
 #include "ui/changes/StopCommitButton.h"
 #include "ui/controls/DividerGrip.h"
+#include "ui/controls/MainButton.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/Spinner.h"
 #include "ui/controls/StatBadge.h"
@@ -96,9 +97,7 @@ View GroupCommitButton::body() {
                        : say("Commit the ticked files, in each repository they are in (%1)", "在各自的仓库里提交勾选的文件 (%1)"),
                commitKeys());
     const bool canCommit = repositories > 0 && hasMessage && !store->group.isCommitting;
-    const bool isPossible = canCommit || store->group.isCommitting;
-    const QColor ink = isPossible ? c.onAccent : c.textTertiary;
-    const QColor ground = isPossible ? faded(c.accent, canCommit ? 1 : 0.38) : faded(c.textPrimary, 0.08);
+    const auto [ink, ground] = mainButtonColors(canCommit || store->group.isCommitting);
     const View keys = Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65);
     const auto face = [&](const View& keys) {
         return HStack({.spacing = 6}, {
@@ -106,7 +105,7 @@ View GroupCommitButton::body() {
             Text(title).font(pt(12), Semibold),
             keys,
         }).lines(1).color(ink).padding(11, 0).frame({.height = len(24)}).rigid()
-            .background(ground, 6);
+            .background(store->group.isCommitting ? faded(ground, 0.38) : ground, 6);
     };
     const View label = FirstThatFits(Qt::Horizontal, {face(keys), face(nothing)});
     return PlainButton{.label = label, .name = title, .isEnabled = canCommit, .action = [this] { GroupCommit::commit(*store); }}

@@ -1,6 +1,7 @@
 #include "ui/popups/DialogButton.h"
 
 #include "themes/ChromeColors.h"
+#include "ui/controls/MainButton.h"
 #include "ui/controls/PlainButton.h"
 
 namespace qorv {
@@ -10,9 +11,10 @@ using namespace view;
 View DialogButton::body() {
     auto& c = chrome();
     bool plain = style == Style::plain;
-    QColor ink = plain ? c.textPrimary : style == Style::primary ? c.onAccent : QColor(Qt::white);
-    QColor ground = plain ? c.chip : style == Style::primary ? c.accent : QColor(0xD9, 0x45, 0x3C);
-    if (hovering) ground = plain ? faded(c.textPrimary, 0.14) : faded(ground, 0.85);
+    auto [ink, ground] = !isEnabled || style == Style::primary ? mainButtonColors(isEnabled)
+                                                       : plain ? MainButtonColors{c.textPrimary, c.chip}
+                                                               : MainButtonColors{Qt::white, QColor(0xD9, 0x45, 0x3C)};
+    if (hovering && isEnabled) ground = plain ? faded(c.textPrimary, 0.14) : faded(ground, 0.85);
 
     View face = HStack({.spacing = 7}, {
         Text(title).font(pt(12.5), Semibold),
@@ -22,7 +24,7 @@ View DialogButton::body() {
         .background(ground, 8);
     return PlainButton{.label = face, .name = title, .shape = 8, .isEnabled = isEnabled, .action = action,
                        .takesDoubleAsOne = true}
-        .onHover(hovering).opacity(isEnabled ? 1 : 0.45);
+        .onHover(hovering);
 }
 
 }  // namespace qorv
