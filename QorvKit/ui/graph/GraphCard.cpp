@@ -80,7 +80,10 @@ View GraphCard::body() {
         HStack({.spacing = 0}, {
             View(BranchList{.width = columns.branches}).frame({.width = columns.branches}).expandHeight(),
             branchesEdge,
-            VStack({.spacing = 0}, {GraphSearchRow{}, View(CommitGraphList{.width = columns.commits}).expand()}).expand(),
+            VStack({.spacing = 0}, {
+                GraphSearchRow{.hasRoomForDetails = columns.hasRoomForDetails},
+                View(CommitGraphList{.width = columns.commits}).expand(),
+            }).expand(),
             columns.details > 0 ? View(detailsEdge) : nothing,
             columns.details > 0 ? View(CommitDetailsPane{}).frame({.width = columns.details}).expandHeight() : nothing,
         }).expand(),

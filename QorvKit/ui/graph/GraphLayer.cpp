@@ -14,9 +14,9 @@ using namespace view;
 
 GraphColumns GraphColumns::of(double card, std::optional<double> branches, std::optional<double> details, bool wantsDetails) {
     const double leastBranches = len(140), leastCommits = len(400), leastDetails = len(220);
-    const bool hasDetails = wantsDetails && card >= leastBranches + leastCommits + leastDetails + 2;
+    const bool hasRoom = card >= leastBranches + leastCommits + leastDetails + 2, hasDetails = wantsDetails && hasRoom;
     const double room = card - (hasDetails ? 2 : 1);
-    GraphColumns columns;
+    GraphColumns columns{.hasRoomForDetails = hasRoom};
     columns.mostBranches = std::max(room - leastCommits - (hasDetails ? leastDetails : 0), leastBranches);
     columns.branches = branches ? std::clamp(*branches, leastBranches, columns.mostBranches)
                                 : std::clamp(rounded(card / 5), len(200), len(270));

@@ -21,6 +21,7 @@ struct GraphLayer : Component {
 struct GraphColumns {
     double branches = 0, commits = 0;
     double details = 0;                            // 0: there is no room, or they are not wanted
+    bool hasRoomForDetails = false;
 
     double mostBranches = 0, mostDetails = 0;      // as far as each can be widened
 

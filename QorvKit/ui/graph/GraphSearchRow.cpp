@@ -18,6 +18,12 @@ View GraphSearchRow::body() {
     const Binding<QString> text([&graph] { return graph.text.get(); },
                                 [&graph](const QString& text) { graph.search(text, graph.author.peek()); });
     const bool hasAuthor = graph.author.get().has_value(), hasDetails = store->settings.history.gitGraphDetails;
+    const IconButton details{
+        .symbol = "sidebar.right",
+        .help = hasDetails ? say("Hide commit details", "隐藏提交详情") : say("Show commit details", "显示提交详情"),
+        .isActive = hasDetails,
+        .action = [this, hasDetails] { store->settings.history.gitGraphDetails.set(!hasDetails); },
+    };
     return HStack({.spacing = 4}, {
         inBox({.text = text,
                .placeholder = say("Search message, author or hash", "搜索提交信息、作者或哈希"),
@@ -35,12 +41,7 @@ View GraphSearchRow::body() {
                 });
             },
         },
-        IconButton{
-            .symbol = "sidebar.right",
-            .help = hasDetails ? say("Hide commit details", "隐藏提交详情") : say("Show commit details", "显示提交详情"),
-            .isActive = hasDetails,
-            .action = [this, hasDetails] { store->settings.history.gitGraphDetails.set(!hasDetails); },
-        },
+        hasRoomForDetails ? View(details) : nothing,
     }).padding({.left = 8, .top = 8, .right = 8, .bottom = 2});
 }
 
