@@ -129,7 +129,7 @@ TEST_F(Root, AlwaysHasSomebodyWithTheKeyboard) {
     EXPECT_TRUE(holder()) << "after the last project has gone";
 }
 
-// The terminal leaves the viewer no more than its head, and that stands where the viewer begins.
+// The terminal leaves the viewer little more than its head, and that stands where the viewer begins.
 TEST_F(Root, KeepsTheHeadOfALowPanel) {
     const test::Repository repository;
     repository.write("new.txt", "new");
@@ -140,7 +140,8 @@ TEST_F(Root, KeepsTheHeadOfALowPanel) {
     ASSERT_TRUE(test::waitFor([&] { return probe.has("Working Tree"); }));
     double header = store->titlebarHeight;
     auto frames = WindowLayout::frames(WindowLayout::tree(WindowLayout::Preset::listTop), Regions::visibleRegions(*store),
-                                       store->settings.regions.sizes(), {0, 0, 880, 420}, header + 1).frames;
+                                       store->settings.regions.sizes(), {0, 0, 880, 420}, header + 90)
+                      .frames;
     double top = WindowLayout::frame(WindowLayout::Region::viewer, frames)->top();
     EXPECT_NEAR(probe.find("Layout and the parts shown…").frame().center().y(), top + header / 2, 1);
 }

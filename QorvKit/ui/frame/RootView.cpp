@@ -125,9 +125,10 @@ Placement RootView::placement(QSizeF size) const {
     auto& settings = store->settings;
     double header = store->titlebarHeight;
     double top = Regions::showsProjectTabs(*store) ? header : 0;
+    constexpr double fewLines = 90;                // of its text the viewer keeps below its head
     const QRectF room(0, 0, size.width(), std::max(0.0, size.height() - top));
     return WindowLayout::frames(WindowLayout::tree(settings.regions.layout), Regions::visibleRegions(*store),
-                                settings.regions.sizes(), room, header + 1, pt(1));
+                                settings.regions.sizes(), room, header + fewLines, pt(1));
 }
 
 // In the middle of the viewer if there is room: the report of a commit would cover the button for the next one.
