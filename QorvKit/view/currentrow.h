@@ -20,6 +20,7 @@ struct CurrentRow {
     bool newestFirst = false;                      // on its first row one sees what is new, and no longer that row
 };
 
-void keepInSight(const Scroller&, CurrentRow);     // for the list that has this scroller
+// For the list that has this scroller. A `Scroll` keeps the view with that id in sight once it is there.
+void keepInSight(const Scroller&, CurrentRow);
 
 }  // namespace qorv::view

@@ -17,7 +17,7 @@ struct ScrollPosition {
     };
     std::optional<Wish> wish;
 
-    CurrentRow current;                            // of a list
+    CurrentRow current;
     bool follows = true;                           // keeps it in sight: its user has not left it
     bool isMoved = false;                          // by its user, since the last layout
 
@@ -53,6 +53,7 @@ struct Kept : Memory {
     std::shared_ptr<ScrollPosition> position;
     Element* element = nullptr;
     double told = 0;                               // to onScroll
+    Id seen;                                       // the current view of a `Scroll`, while all of it is in sight
 };
 
 // What both have in common: a frame that is filled, and content that is moved in it.
@@ -163,6 +164,19 @@ class ScrollNode : public Scrolling {
         if (hugs && upright) answer.setHeight(std::min({answer.height(), whole.height(), most}));
         if (hugs && !upright) answer.setWidth(std::min({answer.width(), whole.width(), most}));
         return answer;
+    }
+
+    // Its neighbours may grow, and so may the window shrink.
+    void place(Element& e, Proposal offer, QSizeF size) const override {
+        auto& at = *position;
+        const Id current = at.current.id ? at.current.id() : Id();
+        const auto part = current.isEmpty() ? std::nullopt : find(e, size, {current, Scroller::Least});
+        Id& seen = e.remembered<Kept>().seen;
+        const bool isMoved = std::exchange(at.isMoved, false);
+        if (part && seen == current && !isMoved && !at.wish) at.wish = {current, Scroller::Least};
+        Scrolling::place(e, offer, size);
+        const double begin = part ? part->first - at.offset.peek() : -1;
+        seen = begin >= 0 && begin + part->second <= at.visible.peek() ? current : Id();
     }
 
    protected:

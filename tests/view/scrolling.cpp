@@ -199,6 +199,31 @@ TEST_F(Scrolling, RevealsViewsByTheirId) {
     EXPECT_EQ(scroller.offset(), 30 * 24 + 2);
 }
 
+TEST_F(Scrolling, KeepsTheCurrentViewInSightOnceItIsThere) {
+    Observed<double> growing = 20.0;
+    struct Tabs : Component {
+        Observed<double>* growing;
+        Scroller* scroller;
+        View body() {
+            keepInSight(*scroller, {.id = [] { return Id("b"); }});
+            const auto tab = [](double height) { return Fill(Qt::gray).frame({.height = height}); };
+            return Scroll(VStack({.spacing = 0}, {tab(80), tab(*growing).id("b"), tab(500)}), {.scroller = *scroller});
+        }
+    };
+    Scroller scroller;
+    Probe probe(Tabs{.growing = &growing, .scroller = &scroller}, {100, 100});
+    growing.set(50);
+    probe.settle();
+    EXPECT_EQ(scroller.offset(), 30);
+    probe.resize({100, 60});
+    EXPECT_EQ(scroller.offset(), 70);
+    scroller.scrollTo(300);                        // its user looks elsewhere
+    probe.settle();
+    growing.set(55);
+    probe.settle();
+    EXPECT_EQ(scroller.offset(), 300);
+}
+
 TEST_F(Scrolling, HasABarToDrag) {
     Scroller scroller;
     Probe probe(Scroll(Fill(Qt::white).frame({50, 1000}), {.bars = Bars::Always, .scroller = scroller}), {100, 200});

@@ -15,6 +15,7 @@
 #include "ui/regions/WindowDragArea.h"
 #include "ui/sidebar/AddProjectButton.h"
 #include "ui/sidebar/ProjectCounts.h"
+#include "view/currentrow.h"
 
 namespace qorv {
 
@@ -68,6 +69,7 @@ View ProjectTabBar::tabs(const QList<TopTab>& shown, const std::optional<QString
         }),
         AddProjectButton(*store),
     }).padding(0, 2);
+    keepInSight(scroller, {.id = [active] { return active ? Id(*active) : Id(); }});
     auto reveal = [this, active] {
         if (active) animate({.spring = false, .seconds = 0.15}, [&] { scroller.revealId(*active); });
     };

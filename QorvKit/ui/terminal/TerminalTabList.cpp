@@ -12,6 +12,7 @@
 #include "themes/ChromeColors.h"
 #include "ui/controls/ProjectAvatar.h"
 #include "ui/terminal/TerminalHeader.h"
+#include "view/currentrow.h"
 
 namespace qorv {
 
@@ -21,6 +22,7 @@ View TerminalTabList::body() {
     View rows = VStack({.spacing = 2}, {ForEach(store->terminals->orderedSessions(), [this](TerminalSession* tab) {
         return TerminalTabRow{.session = tab, .isShown = tab->id == shownID, .compact = compact}.id(tab->id);
     })}).padding(compact ? 4 : 6, 6);
+    keepInSight(scroller, {.id = [this] { return shownID ? Id(*shownID) : Id(); }});
     const auto reveal = [this] {                   // a key may have chosen one out of sight
         if (shownID) scroller.revealId(*shownID);
     };
