@@ -45,7 +45,7 @@ QString lastWords(const QString& errorOutput) {
     for (const QStringView line : lines(errorOutput, Breaks::Text)) {
         const QStringView text = trimBlanks(line);
         const bool isNoise = text.startsWith(u"@@") || text.startsWith(u"Warning:") ||
-                             text.startsWith(u"kex_exchange_identification:");
+                             text.startsWith(u"kex_exchange_identification:") || text.startsWith(u"client_loop:");
         if (!text.isEmpty() && !isNoise) said.append(text.toString());
     }
     return said.mid(qMax(said.size() - 2, qsizetype(0))).join(' ');
@@ -68,7 +68,7 @@ SSHError::Kind kindOf(const QString& errorOutput) {
 }  // namespace
 
 SSHError::SSHError(Kind kind, const SSHTarget& target, const QString& detail)
-    : Error{.text = message(kind, target, detail)}, kind(kind), target(target), detail(detail) {}
+    : Error{.text = message(kind, target, detail).trimmed()}, kind(kind), target(target), detail(detail) {}
 
 SSHError SSHError::classify(const QString& errorOutput, const SSHTarget& target) {
     return SSHError(kindOf(errorOutput), target, lastWords(errorOutput));
@@ -92,7 +92,8 @@ SSHError SSHError::unanswered(const QString& errorOutput, const SSHTarget& targe
     error.wasSent = true;
     if (error.kind == Kind::network)
         error.text = fill(say("The connection to %1 broke before it had answered. %2", "%1 还没有回复，连接就断开了。%2"),
-                          target.address(), error.detail);
+                          target.address(), error.detail)
+                         .trimmed();
     return error;
 }
 
