@@ -221,7 +221,13 @@ bool locksIndexInSteps(const QStringList& arguments) {
     return commands.contains(command) || (command == "stash" && (arguments.contains("push") || arguments.contains("apply")));
 }
 
-bool isChange(const QStringList& arguments) { return changesSomething(subcommand(arguments).value_or(QString())); }
+bool isChange(const QStringList& arguments) {
+    static const Commands ofTwoWords = {"notes", "remote", "stash", "submodule", "worktree"},
+                          looking = {"-v", "get-url", "list", "show", "status"};
+    const QString command = subcommand(arguments).value_or(QString());
+    if (ofTwoWords.contains(command) && looking.contains(arguments.value(arguments.indexOf(command) + 1))) return false;
+    return changesSomething(command);
+}
 
 process::Spawn localCommand(const QStringList& arguments, const QString& folder, const RunOptions& run) {
     const QString command = subcommand(arguments).value_or(QString());

@@ -218,6 +218,16 @@ TEST(Command, FindsTheSubcommandBehindOptions) {
         EXPECT_EQ(Git::subcommand(arguments), expected) << qPrintable(arguments.join(' '));
 }
 
+// Where a line breaks in the midst of a change, its user hears that it may be done all the same.
+TEST(Command, KnowsWhatMerelyLooks) {
+    const QStringList looking[] = {{"status"}, {"remote", "-v"}, {"-c", "a.b=c", "stash", "list", "-z"}, {"worktree", "list"}};
+    for (const QStringList& looks : looking)
+        EXPECT_FALSE(Git::isChange(looks)) << qPrintable(looks.join(' '));
+    const QStringList changing[] = {{"remote", "add", "--", "list", "url"}, {"stash"}, {"commit", "-v"}, {"branch", "list"}};
+    for (const QStringList& changes : changing)
+        EXPECT_TRUE(Git::isChange(changes)) << qPrintable(changes.join(' '));
+}
+
 TEST(Batches, EndOnceTheyCrossTheLimitAndKeepTheOrder) {
     const QStringList paths(130, QString(999, 'a'));  // 1,000 bytes each with their separator
     QList<qsizetype> sizes;

@@ -340,7 +340,7 @@ QString GitGraphModel::summary() const {
     const CommitLog& shown = **log;
     const qsizetype count = shown.commits->size();
     const QString title = scopeTitle();
-    if (count == 0 && shown.isLoading) return title;
+    if (count == 0 && (shown.isLoading || *shown.problem)) return title;
     if (!isSearching()) {
         if (shown.isCapped) {
             const QString latest = say("%1 · latest %2 commits · older ones in the Log", "%1 · 最近 %2 个提交 · 更早的在“历史”里");
