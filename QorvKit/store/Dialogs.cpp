@@ -81,8 +81,11 @@ void AppStore::showError(const QString& title, const Error& error, const std::op
     if (error.isOutput) {
         request.output = error.text;
         request.width = 640;                       // lines of 80 letters
-        const auto hook = Git::refusingHook(error);
-        request.message = detail ? *detail : hook ? fill(say("The hook “%1” has refused:", "钩子“%1”没有通过："), *hook) : QString();
+        QStringList above(detail.value_or(QString()));
+        if (const auto hook = Git::refusingHook(error))
+            above.append(fill(say("The hook “%1” has refused:", "钩子“%1”没有通过："), *hook));
+        above.removeAll(QString());
+        request.message = above.join("\n\n");
     } else {
         request.message = detail ? error.text + "\n\n" + *detail : error.text;
     }

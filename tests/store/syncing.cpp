@@ -167,6 +167,7 @@ TEST_F(Syncing, TellsWhyAPullHasStoppedWithoutConflicts) {
     EXPECT_EQ(dialog(), "The pull has stopped");
     EXPECT_TRUE(store->dialog.peek()->output->contains("a message begins with its ticket"));
     EXPECT_TRUE(message().startsWith("Commit Merge below the list"));
+    EXPECT_TRUE(message().endsWith("The hook “commit-msg” has refused:"));
 }
 
 // It fetches one branch, and Git names no upstream for the others.
