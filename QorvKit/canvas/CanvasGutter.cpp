@@ -7,7 +7,14 @@ namespace qorv {
 
 namespace {
 constexpr Shaping plain{.ligatures = false};
+
+// "2024-05-17 Ada Example", in a narrow column only the month or year.
+QString blameLabel(const QString& label, const CodeFont& font, double width) {
+    const int letters = int(width / font.charWidth);
+    return letters < 10 ? label.left(letters < 7 ? 4 : 7) : cut(label, font.font, width, Cut::Tail);
 }
+
+}  // namespace
 
 void CanvasPainter::paintGutter(const Row& row, Side pane) {
     if (!row.source) return;
@@ -40,7 +47,7 @@ void CanvasPainter::paintBlame(const Row& row, double left) {
     painter.fillRect(QRectF(left + 4, row.top + isFirst, 3, row.height - isFirst),
                      withAlpha(theme.accent, entry.recency * 0.72 + 0.18));
     if (!isFirst) return;
-    const TextLine label(cut(entry.label, font.font, canvas.blameWidth() - 16, Cut::Tail), font.font, {}, plain);
+    const TextLine label(blameLabel(entry.label, font, canvas.blameWidth() - 16), font.font, {}, plain);
     label.draw(painter, {left + 12, row.top + font.baseline}, entry.recency >= 0.75 ? theme.gutterTextStrong : theme.gutterText);
 }
 
