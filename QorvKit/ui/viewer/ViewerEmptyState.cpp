@@ -24,10 +24,11 @@ View ViewerEmptyState::body() {
     auto column = [&](const View& hints) {
         return VStack({.spacing = 22}, {isClean ? cleanMark() : nothing, hints}).padding(0, 8);
     };
-    return FirstThatFits(Qt::Vertical, {column(hints()), column(nothing), Gap(0)}).expand();
+    const View whole = FirstThatFits(Qt::Horizontal, {hints(true), hints(false), Gap(0)});
+    return FirstThatFits(Qt::Vertical, {column(whole), column(nothing), Gap(0)}).expand();
 }
 
-View ViewerEmptyState::hints() {
+View ViewerEmptyState::hints(bool withLongNames) {
     Views names, keyCaps;                          // two columns, each as wide as it needs to be
     auto line = [](const View& cell) { return cell.frame({.height = len(18)}); };
     auto add = [&](const QString& title, const QStringList& keys) {
@@ -48,10 +49,11 @@ View ViewerEmptyState::hints() {
     add(say("Go to File", "查找文件"), {key("nav.file")});
     add(say("Find in Files", "在文件中查找"), {key("nav.findInPath")});
     add(say("Recent Files", "最近的文件"), {key("nav.recent")});
-    add(say("Next / Previous Difference", "下一处 / 上一处差异"), {key("nav.nextDiff"), key("nav.prevDiff")});
+    if (withLongNames)
+        add(say("Next / Previous Difference", "下一处 / 上一处差异"), {key("nav.nextDiff"), key("nav.prevDiff")});
     add(say("Git Log", "提交历史"), {key("view.log")});
     auto column = [](const Views& cells) { return VStack({.spacing = 9, .align = Align::Left}, cells); };
-    return HStack({.spacing = 18}, {column(names), column(keyCaps)}).font(pt(13));
+    return HStack({.spacing = 18}, {column(names), column(keyCaps)}).font(pt(13)).padding(2, 0);
 }
 
 }  // namespace qorv

@@ -18,7 +18,7 @@ struct ViewerEmptyState : Component {
     View body();
 
    private:
-    View hints();
+    View hints(bool withLongNames);
 };
 
 }  // namespace qorv
