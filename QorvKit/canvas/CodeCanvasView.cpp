@@ -16,7 +16,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int manyLines = 20'000;
+constexpr int manyLines = 2000;
 
 template <class T>
 bool assign(T& field, T value) {

@@ -49,7 +49,7 @@ void WrapLayout::startDocument(const DiffDocument* document) {
 }
 
 void WrapLayout::wrapSide(Side side, int lineCount, double width, const WrapNumbered& wrap, const WrapAnywhere& wrapAnywhere) {
-    constexpr qsizetype few = 10'000;              // lines for one thread
+    constexpr qsizetype few = 1000;                // lines for one thread
     const size_t index = indexOf(side);
     if (widths[index] == width && rowCounts[index].size() == lineCount) return;
     widths[index] = width;
