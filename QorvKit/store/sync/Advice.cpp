@@ -43,11 +43,11 @@ QList<Advice> all() {
         {{"Could not resolve host", "Temporary failure in name resolution", "Name or service not known", "Connection refused",
           "Connection timed out", "Network is unreachable", "No route to host", "Failed to connect to",
           "Couldn't connect to server"},
-         say("The server can't be reached. Check the network connection, and the address in Git ▸ Manage Remotes….",
+         say("The server can't be reached. Check the network connection, and the address in Git ▸ Manage Remotes.",
              "无法连接到服务器。请检查网络连接，以及 Git ▸ 管理远程仓库… 里的地址。")},
         {{"does not appear to be a git repository", "Repository not found", "' not found"},
          say("There is no repository at this address, or you have no access to it. "
-             "The address is in Git ▸ Manage Remotes….",
+             "The address is in Git ▸ Manage Remotes.",
              "这个地址没有仓库，或者你没有访问权限。地址在 Git ▸ 管理远程仓库… 里。")},
         {{"SSL certificate problem", "server certificate verification failed"},
          say("Git does not trust the server's certificate. Ask its administrator which one to install.",
