@@ -71,15 +71,18 @@ struct Dialogs : UiTest {
 // As of a hook: why it refuses stands at the end.
 TEST_F(Dialogs, ShowTheEndOfALongOutputAtOnce) {
     begin();
-    present({.title = "Commit failed", .output = QString("checked\n").repeated(100'000) + "3 errors"});
-    QRectF output;
-    eachVisible(*host->tree().root, [&](Element& e) {
-        if (e.node().text(e).endsWith("3 errors")) output = e.frameInWindow();
-        return true;
-    });
-    EXPECT_LT(output.top(), 0);
-    EXPECT_GT(output.bottom(), 0);
-    EXPECT_LT(output.bottom(), 600);
+    for (const int lines : {40, 100'000}) {
+        present({.title = "Commit failed", .output = QString("checked\n").repeated(lines) + "3 errors"});
+        QRectF output;
+        eachVisible(*host->tree().root, [&](Element& e) {
+            if (e.node().text(e).endsWith("3 errors")) output = e.frameInWindow();
+            return true;
+        });
+        EXPECT_LT(output.top(), 0) << lines;
+        EXPECT_GT(output.bottom(), 0) << lines;
+        EXPECT_LT(output.bottom(), 600) << lines;
+        press("⎋");
+    }
 }
 
 TEST_F(Dialogs, AreAnsweredByKeysAndGiveTheKeyboardBack) {

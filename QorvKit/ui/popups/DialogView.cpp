@@ -161,7 +161,7 @@ View DialogView::output() const {
         .name = fill(say("Output, which ends with: %1", "输出，末尾是：%1"), shown.section('\n', -5)),
         .content = text.expandWidth(Align::Left).padding(10),
         .most = 180,
-        .beginsAtEnd = shown.size() < request.output->size(),
+        .beginsAtEnd = true,
     };
 }
 
