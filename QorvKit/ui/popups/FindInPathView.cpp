@@ -32,14 +32,14 @@ static View optionToggle(const QString& label, const QString& help, bool isOn, A
 static QString summary(const FindInPathModel& finder) {
     if (*finder.errorText) return **finder.errorText;
     if (finder.hits->isEmpty()) return {};
-    const QString more = finder.isTruncated ? "+" : "";
-    const QString count = QString::number(finder.hits->size()) + more, files = QString::number(finder.fileCount) + more;
-    const QString lines = fill(count == "1" ? say("1 line in 1 file", "%2 个文件中有 %1 行匹配")
-              : files == "1" ? say("%1 lines in 1 file", "%2 个文件中有 %1 行匹配")
-                           : say("%1 lines in %2 files", "%2 个文件中有 %1 行匹配"), count, files);
+    const int files = finder.fileCount;
+    const QString count = QString::number(finder.hits->size()) + (finder.isTruncated ? "+" : "");
+    const QString matches = fill(count == "1" ? say("1 match in 1 file", "%2 个文件中有 %1 处匹配")
+                : files == 1 ? say("%1 matches in 1 file", "%2 个文件中有 %1 处匹配")
+                             : say("%1 matches in %2 files", "%2 个文件中有 %1 处匹配"), count, files);
     const QStringList& missing = *finder.unsearched;
-    if (missing.isEmpty()) return lines;
-    return lines + fill(say(" · %1 could not be searched", " · 无法搜索 %1"), missing.join(say(", ", "、")));
+    if (missing.isEmpty()) return matches;
+    return matches + fill(say(" · %1 could not be searched", " · 无法搜索 %1"), missing.join(say(", ", "、")));
 }
 
 View FindInPathView::body() {
