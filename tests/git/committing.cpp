@@ -10,6 +10,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/stop.h"
+#include "platform/text/hash.h"
 #include "refusal.h"
 #include "sound_repository.h"
 #include "support/sshd.h"
@@ -214,6 +215,48 @@ TEST_F(Committing, CountsWhatHooksAddToTheCommit) {
     EXPECT_EQ(repo.changes(), "");
 }
 
+// Git tells them by a variable where the index is. Only its own place means the same in every repository.
+TEST_F(Committing, LeavesLastHooksFreeToCommitElsewhere) {
+    repo.commit("base", "file", "1\n");
+    const test::Repository other;
+    other.commit("base", "theirs", "1\n");
+    hook("pre-commit", ": >.git/reached\n");
+    hook("post-commit", "cp file '" + other.path().toUtf8() + "/copy' && cd '" + other.path().toUtf8() + "' && " +
+                            "git add copy && git commit --quiet --message=Copy\n");
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        repo.write("file", repo.read("file") + "more\n");
+        WorkingTree::commitFiles({repo.change("file")}, "Ours", false, location);
+        EXPECT_EQ(repo.changes(), "");
+        EXPECT_TRUE(repo.has(".git/reached"));
+        repo.remove(".git/reached");
+        EXPECT_EQ(other.git({"show", "--format=%s", "--name-only", "HEAD"}), "Copy\n\ncopy");
+    }
+}
+
+// Git tidies up after some commits, and finds old objects that no index seems to need.
+TEST_F(Committing, KeepsWhatIsOnlyStagedForLong) {
+    for (const char* name : {"file", "staged"}) repo.write(name, "1\n");
+    repo.commit("base");
+    repo.write("staged", "nowhere else\n");
+    repo.git({"add", "staged"});
+    repo.write("staged", "2\n");
+    const QString object = repo.git({"rev-parse", ":staged"});
+    constexpr qint64 second = 1'000'000'000;
+    files::setTime(repo.path(".git/objects/" + object.left(2) + '/' + object.mid(2)), second * second);
+    for (const auto& [name, value] : {std::pair("gc.auto", "1"), {"gc.autoDetach", "false"}, {"maintenance.auto", "true"}})
+        repo.git({"config", name, value});
+    for (int i = 0, found = 0; found < 3; i++) {       // it counts the objects whose names begin so
+        if (!blobName(QByteArray::number(i), 40).startsWith("17")) continue;
+        repo.git({"hash-object", "-w", "--stdin"}, QByteArray::number(i));
+        found++;
+    }
+    repo.write("file", "2\n");
+    commit({"file"});
+    EXPECT_NE(repo.git({"count-objects", "-v"}).indexOf("packs: 1"), -1);
+    EXPECT_EQ(repo.git({"show", ":staged"}), "nowhere else");
+}
+
 TEST_F(Committing, SucceedsWhenGitEndsAfterTheCommit) {
     repo.commit("base", "old", "1");
     hook("post-commit", "kill -9 $PPID\n");
@@ -295,7 +338,7 @@ TEST_F(Committing, WaitsForTheIndexAndThenHasItToItself) {
     repo.write(".git/index.lock", "");
     EXPECT_TRUE(refusal([&] { commit({"newer"}); }).startsWith("Another program is using the repository"));
     repo.remove(".git/index.lock");
-    hook("post-commit", "rm .git/index.lock; mkdir .git/index.lock\n");
+    hook("commit-msg", "rm .git/index.lock; mkdir .git/index.lock\n");
     const CommitResult result = commit({"newer"});
     EXPECT_EQ(result.outdated, QStringList("newer"));
     repo.remove(".git/index.lock");

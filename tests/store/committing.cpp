@@ -231,7 +231,7 @@ TEST_F(Commits, WaitForTextThatCouldNotBeSaved) {
 // Else the next commit would take this one back.
 TEST_F(Commits, BringsTheIndexUpToDateOnceItIsFree) {
     open({{"a", "1\n"}}, {{"a", "2\n"}});
-    addHook("post-commit", "rm .git/index.lock; mkdir .git/index.lock\n");
+    addHook("commit-msg", "rm .git/index.lock; mkdir .git/index.lock\n");
     project->ticks.setIncluded(true, {change("a")});
     test::leaveOut({{true, 0, "1"}}, "a", *project);          // so that the commit is made from an index of its own
     commit("Locked");

@@ -27,9 +27,42 @@ namespace {
 // which the shell reads itself. And Git never writes into the file of the index but puts another one in its place: as long as it
 // is the one that this program still has open, nothing was staged.
 //
+// The hooks after the commit expect the index in its place, as in a terminal. Those that go on to another repository would take
+// this index for the one there. So where there are any, Git finds scripts of ours in the place of all hooks. The first one after
+// the commit finishes the index before it starts its hook.
+//
+// Git may also tidy up after the commit. It would throw away old objects that only the repository's own index still has.
+//
 // With a sparse checkout the index may hold a whole folder as one entry. `update-index` would put its files beside that entry,
 // and the commit would have them twice, so it gets an index without such entries.
-const char script[] = R"sh(update() { git -c index.sparse=false update-index -z "$@"; }
+const char script[] = R"sh(finish='@RESTORE@ mv -f "$next" "$index.lock" && mv -f "$index.lock" "$index" 2>/dev/null'
+putHooksAside() {
+    hooks=$(git rev-parse --git-path hooks)
+    [ -x "$hooks/post-commit" ] || [ -x "$hooks/post-rewrite" ] || return
+    aside=$next.hooks
+    rm -rf "$aside"
+    mkdir "$aside" && cat >"$aside/post-commit" <<'@END@' && chmod +x "$aside/post-commit" || exit
+#!/bin/sh
+export GIT_CONFIG_PARAMETERS="$QORVEL_SETTINGS"
+hook=$QORVEL_HOOK_FOLDER/${0##*/}
+case $0 in
+    */post-commit)
+        next=${0%.hooks/*}
+        index=${next%/*}/index
+        eval "$QORVEL_FINISH" || { rm -f "$next"; : >"$next.hooks/failed"; }
+        [ ! -d .git ] || index=.git/index
+        GIT_INDEX_FILE=$index ;;
+    */post-rewrite) unset GIT_INDEX_FILE ;;
+esac
+unset QORVEL_SETTINGS QORVEL_HOOK_FOLDER QORVEL_FINISH
+[ ! -x "$hook" ] || exec "$hook" "$@"
+@END@
+    for hook in "$hooks"/*; do
+        case $hook in *.sample | */post-commit) continue ;; esac
+        [ ! -f "$hook" ] || [ ! -x "$hook" ] || ln -s post-commit "$aside/${hook##*/}"
+    done
+    export QORVEL_SETTINGS="$GIT_CONFIG_PARAMETERS" QORVEL_HOOK_FOLDER="$hooks" QORVEL_FINISH="$finish"
+}
 look() {
     head=-
     { read -r head <.git/HEAD && read -r head <".git/${head#ref: }"; } 2>/dev/null
@@ -40,8 +73,8 @@ run() {
     [ -d .git ] || index=$(git rev-parse --git-path index) || exit
     case $index in /*|[A-Za-z]:*) ;; *) index=$PWD/$index ;; esac
     next=${index%/*}/next-index.lock
-    locked= own=
-    trap '[ -z "$own" ] || rm -rf "$own"; [ -z "$locked" ] || rm -f "$next" "$index.lock"' EXIT
+    locked= own= aside=
+    trap '[ -z "$own$aside" ] || rm -rf "$own" "$aside"; [ -z "$locked" ] || rm -f "$next" "$index.lock"' EXIT
     trap : HUP INT TERM PIPE
     for try in 1 2 3 4 5 6 7 8 9 10; do
         if (set -C; : >"$index.lock") 2>/dev/null; then locked=1; break; fi
@@ -63,18 +96,23 @@ run() {
     @LISTS@
     export GIT_INDEX_FILE="$next"
     @PREPARE@
-    git commit --cleanup=whitespace --file=- "$@" <"$lists/message"
+    putHooksAside
+    git -c gc.pruneExpire=never ${aside:+-c "core.hooksPath=$aside"} commit --cleanup=whitespace --file=- "$@" <"$lists/message"
     status=$?
+    look
     if [ $status != 0 ]; then
-        look
-        [ "$head" != @LAST@ ] && [ "$(git rev-parse "$head^{tree}")" = "$(git write-tree)" ] || exit $status
+        [ "$head" != @LAST@ ] || exit $status
+        [ ! -e "$next" ] || [ "$(git rev-parse "$head^{tree}")" = "$(git write-tree)" ] || exit $status
     fi
     trap '' HUP INT TERM PIPE
-    look
     echo "$head"
-    @RESTORE@ mv -f "$next" "$index.lock" && mv -f "$index.lock" "$index" 2>/dev/null && locked= || echo outdated
+    if [ -e "$next" ]; then eval "$finish" && locked= || echo outdated
+    elif [ -e "$aside/failed" ]; then echo outdated
+    else locked=; fi
     exit 0
 }; run)sh";
+
+const QString update = "git -c index.sparse=false update-index -z ";
 
 // What the script exits with where Git doesn't.
 constexpr int cannotAdd = 90, isMerging = 91, isOutdated = 92;
@@ -134,14 +172,14 @@ Steps stepsFor(const OwnIndex& index, qsizetype nameLength, Lists& lists) {
     } else {
         // A copy saves Git from reading every file again: it knows their times, and judges by the one of the index itself.
         steps.prepare = "if [ -e \"$index\" ]; then cp -p \"$index\" \"$next\"; else rm -f \"$next\"; fi || exit\n";
-        prepare("committed", indexInfo(index.committed, nameLength).lines, "update --index-info");
-        prepare("present", joined(index.present), "update --add --remove --ignore-skip-worktree-entries --stdin",
+        prepare("committed", indexInfo(index.committed, nameLength).lines, update + "--index-info");
+        prepare("present", joined(index.present), update + "--add --remove --ignore-skip-worktree-entries --stdin",
                 QString::number(cannotAdd));
-        prepare("gone", joined(index.gone), "update --force-remove --stdin");
+        prepare("gone", joined(index.gone), update + "--force-remove --stdin");
     }
     const IndexInfo staged = indexInfo(index.staged, nameLength);
-    restore("staged", staged.lines, "update --index-info");
-    restore("skipped", joined(staged.skipped), "update --skip-worktree --stdin");
+    restore("staged", staged.lines, update + "--index-info");
+    restore("skipped", joined(staged.skipped), update + "--skip-worktree --stdin");
     restore("announced", joined(staged.announced),
             "git reset --quiet --intent-to-add --pathspec-from-file=- --pathspec-file-nul");
     return steps;
