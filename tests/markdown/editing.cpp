@@ -877,7 +877,7 @@ TEST_F(MarkdownEditing, BackspaceAndDeleteAlwaysDoSomething) {
                                        "- a\n  - b\n\n    c", "> quote\n> on", "> - a\n>\n> b", "- > a", "- [ ] task",
                                        "```sh\nmake\n```", "$$\nx\n$$",
                                        "| a | b |\n|---|---|\n| c | d |", "---", "Under\n===", "<div>\nx\n</div>", "![a](b.png)",
-                                       "[^1]: note", "[a]: http://a.org", "- ", "> ", "    code"};
+                                       "[^1]: note", "[a]: http://a.org", "- ", "> ", "    code\n\n    more", "- \n\n      code"};
     for (unsigned seed = 1; seed <= 2000; ++seed) {
         Random random(seed);
         QString document = blocks[upTo(int(blocks.size()) - 1, random)];
@@ -890,11 +890,14 @@ TEST_F(MarkdownEditing, BackspaceAndDeleteAlwaysDoSomething) {
         press(isForward ? "↘" : "↖");
         const QString before = marked();
         const TextPosition head = session->selection->head;
-        const Kind kind = view->layout().document().lines[size_t(head.row)].kind;
+        const MarkdownDocument& parsed = view->layout().document();
+        const auto& line = parsed.lines[size_t(head.row)];
+        const bool isInFences = line.kind == Kind::code && parsed.codeBlocks[size_t(line.index)].flavor !=
+                                                               MarkdownDocument::CodeBlock::Flavor::indented;
         const auto caret = before.indexOf(headMark);
         const bool isAtEnd = isForward ? caret + 1 == before.size() : before.first(caret).trimmed().isEmpty();
         press(isForward ? "⌦" : "⌫");
-        if (view->openCell() || kind == Kind::code || isAtEnd) continue;
+        if (view->openCell() || isInFences || isAtEnd) continue;
         EXPECT_NE(marked(), before) << (isForward ? "Delete" : "Backspace") << " seed " << seed;
     }
 }
