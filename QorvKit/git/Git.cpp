@@ -99,16 +99,6 @@ static QString withoutColours(QString text) {
 
 static QString readable(QByteArrayView said) { return maskPassword(withoutColours(trimmedText(said))); }
 
-// Git tells it in seven lines, and English ones.
-static std::optional<QString> lockIn(const QString& said) {
-    static const QRegularExpression refusal("(?:Unable to create '(.*)\\.lock'|could not lock config file (.*)): File exists");
-    const auto found = refusal.match(withoutServer(said));
-    if (!found.hasMatch()) return {};
-    return fill(say("Another program is using the repository, or has crashed there. In that case, remove this file: %1",
-                    "另一个程序正在使用这个仓库，或者曾在这里崩溃。如果是后者，请删除这个文件：%1"),
-                found.captured(1) + found.captured(2) + ".lock");
-}
-
 // `tests`: what the hook of a push has printed to the output of Git, which itself says nothing there.
 static Failure failure(const process::Output& ended, const QByteArray& tests) {
     const int status = ended.exit.signal ? 128 + ended.exit.signal : ended.exit.status;  // as a shell tells it
@@ -127,8 +117,6 @@ static Failure failure(const process::Output& ended, const QByteArray& tests) {
         message = message.isEmpty() ? said : said + '\n' + message;
     else if (message.isEmpty())
         message = said;
-    else if (const auto lock = lockIn(message))
-        return {{.text = *lock, .code = status}};
     if (message.isEmpty()) return {{.text = fill(say("git exited with status %1", "git 以状态 %1 退出"), status), .code = status}};
     return {{.text = maskPassword(message), .code = status, .isOutput = true}};
 }
@@ -139,6 +127,21 @@ static Failure failureOfPush(process::Output push) {
     constexpr qsizetype most = 65536;
     const QByteArray tests = std::exchange(push.out, {}).right(most);
     return failure(push, tests.isEmpty() ? tests : tests + '\n');
+}
+
+// Git tells it in seven lines, and English ones.
+static std::optional<QString> lockIn(const QString& said, const Location& folder) {
+    static const QRegularExpression refusal("(?:Unable to create '(.*)\\.lock'|could not lock config file (.*)): File exists");
+    const auto found = refusal.match(said);
+    if (!found.hasMatch()) return {};
+    const QString file = found.captured(1) + found.captured(2) + ".lock";
+    const bool isWhole = file.startsWith('/') || hasDriveLetterPrefix(file);
+    const auto host = folder.sshTarget();
+    const Location place = !isWhole ? folder.child(file) : host ? host->location(file)
+                                                                : Location::folder(file);
+    return fill(say("Another program is using the repository, or has crashed there. In that case, remove this file: %1",
+                    "另一个程序正在使用这个仓库，或者曾在这里崩溃。如果是后者，请删除这个文件：%1"),
+                displayLocation(place));
 }
 
 static QByteArray runOnce(const QStringList& arguments, const Location& folder, const RunOptions& options) {
@@ -158,7 +161,9 @@ static QByteArray runOnce(const QStringList& arguments, const Location& folder, 
         problem.text = fill(say("Git on %1 is too old for this: %2", "%1 上的 Git 太旧，做不到这一步：%2"), host->address(),
                             problem.text.section('\n', 0, 0));
     }
-    if (const auto full = fullDiskIn(withoutServer(problem.text), folder)) throw Failure{{.text = *full, .code = problem.code}};
+    const QString said = withoutServer(problem.text);
+    if (const auto full = fullDiskIn(said, folder)) throw Failure{{.text = *full, .code = problem.code}};
+    if (const auto lock = lockIn(said, folder)) throw Failure{{.text = *lock, .code = problem.code}};
     throw problem;
 }
 
