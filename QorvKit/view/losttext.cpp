@@ -1,6 +1,7 @@
 #include "view/losttext.h"
 
 #include "platform/input/input.h"
+#include "platform/input/keysahead.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
 
@@ -49,7 +50,7 @@ class KeptTyping : public QObject {
    private:
     bool swallows(const InputEvent& event) {
         const Window* window = windowOf(&heir);
-        if (event.window != window || focusedView(window) != &heir) return false;
+        if (event.window != window || focusedView(window) != &heir || KeysAhead::keeper(heir)) return false;
         if (event.type == InputEvent::KeyDown && isForTexts(event)) return isInWord = true;
         if (event.type == InputEvent::KeyDown && isCommand(event)) return isInWord = false;
         if (event.type == InputEvent::KeyDown && window->pressedAt - window->pressedBefore < moment) return true;
