@@ -123,6 +123,7 @@ void followSelection(AppStore& store) {
 void followRefresh(const Project& refreshed, AppStore& store) {
     const auto folder = Groups::activeGroup(store);
     if (!folder || &refreshed != store.selectedProject() || !refreshed.allChanges().isEmpty()) return;
+    if (store.viewer->isToBeEdited()) return;      // whoever writes in a file of it stays there
     for (Project* project : Groups::projectsInGroup(store, *folder))
         if (!project->allChanges().isEmpty()) return Groups::focusGroupMember(store, *project, {});
 }
