@@ -14,6 +14,15 @@ namespace qorv {
 
 using namespace view;
 
+// From the filter to the first branch that it has found, so that keys go on with that one.
+static void goToFound(GitGraphModel& graph) {
+    const auto& rows = graph.rows.peek();
+    const auto isChosen = [&](const BranchRow& row) { return row.ref() && row.id == graph.selectedBranchID.peek(); };
+    const auto first = std::ranges::find_if(rows, [](const BranchRow& row) { return row.ref() != nullptr; });
+    if (graph.list.peek().filters() && first != rows.end() && std::ranges::none_of(rows, isChosen)) graph.select(BranchRow(*first));
+    graph.focusBranches();
+}
+
 View BranchList::body() {
     GitGraphModel& graph = *store->gitGraph;
     const Binding<QString> filter([&graph] { return graph.list->filter; },
@@ -46,7 +55,7 @@ View BranchList::body() {
         inBox({.text = filter,
                .placeholder = say("Filter branches", "筛选分支"),
                .onMove = [&graph](int step) { graph.selectNext(step); },
-               .onSubmit = [&graph] { graph.focusBranches(); }}).padding({.left = 8, .top = 8, .right = 8, .bottom = 2}),
+               .onSubmit = [&graph] { goToFound(graph); }}).padding({.left = 8, .top = 8, .right = 8, .bottom = 2}),
         View(list).expand(),
     });
 }
