@@ -17,9 +17,11 @@ using namespace view;
 // From the filter to the first branch that it has found, so that keys go on with that one.
 static void goToFound(GitGraphModel& graph) {
     const auto& rows = graph.rows.peek();
-    const auto isChosen = [&](const BranchRow& row) { return row.ref() && row.id == graph.selectedBranchID.peek(); };
-    const auto first = std::ranges::find_if(rows, [](const BranchRow& row) { return row.ref() != nullptr; });
-    if (graph.list.peek().filters() && first != rows.end() && std::ranges::none_of(rows, isChosen)) graph.select(BranchRow(*first));
+    const auto isBranch = [](const BranchRow& row) { return row.ref() != nullptr; };
+    const auto isChosen = [&](const BranchRow& row) { return isBranch(row) && row.id == graph.selectedBranchID.peek(); };
+    const auto first = std::ranges::find_if(rows, isBranch);
+    const bool mustChoose = graph.list.peek().filters() && std::ranges::none_of(rows, isChosen);
+    if (mustChoose && first != rows.end()) graph.select(BranchRow(*first));
     graph.focusBranches();
 }
 

@@ -42,7 +42,7 @@ View LayoutSwitches::terminalToggle() {
         .help = CommandKeys::titleWithShortcut(*store, title, "view.terminal"),
         .isActive = shown,
         .size = 12.5,
-        .action = [this] { store->terminals->toggle(); },
+        .action = [this] { store->terminals->isVisible.peek() ? Regions::hideTerminal(*store) : store->terminals->toggle(); },
     };
     return button.overlay(isCalledFromHiddenPanel(*store) ? callDot(6).offset(-3, 3) : nothing, Align::TopRight);
 }
