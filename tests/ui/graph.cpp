@@ -54,6 +54,18 @@ TEST(GraphColumns, LeaveTheSubjectsTheirRoom) {
     }
 }
 
+struct GraphRows : UiTest {};
+
+TEST_F(GraphRows, MarkWhatIsNotPushedInOneColumn) {
+    const auto place = [](const QStringList& refs) {
+        GraphRowView row{.columns = GraphRowColumns::of(600, 1, true), .unpushed = true, .under = Qt::white};
+        row.row.commit = {.hash = "a", .refs = refs, .subject = "Mend"};
+        row.onChips = [](const RefChipFrames&) {};
+        return Probe(row, {600, 26}).find("Not pushed: on no remote branch yet").frame().x();
+    };
+    EXPECT_EQ(place({}), place({"tag: refs/tags/v1"}));
+}
+
 struct Graph : UiTest {
     test::Repository repo;
 

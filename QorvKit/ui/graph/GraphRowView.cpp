@@ -39,8 +39,10 @@ View GraphRowView::body() {
         .frame({.width = columns.author}, Align::Left);
     View cells = HStack({.spacing = gap}, {
         Gap(GraphLanes::laneWidth() * columns.lanes + 6),
-        HStack({.spacing = 6}, {LabelsAndSubject(labels, CommitSubject(commit), 8), unpushed ? UnpushedMark() : nothing})
-            .padding({.right = besideSubject}).expandWidth(Align::Left),
+        HStack({.spacing = 6}, {
+            LabelsAndSubject(labels, CommitSubject(commit), 8).expandWidth(Align::Left),
+            unpushed ? UnpushedMark() : nothing,
+        }).padding({.right = besideSubject}),
         columns.author > 0 ? author : nothing,
         columns.date > 0 ? Text(age).lines(1).frame({.width = columns.date}, Align::Right) : nothing,
         columns.hash > 0 ? Text(commit.hash.left(7)).font(codeTextFont(11)).frame({.width = columns.hash}, Align::Right)
