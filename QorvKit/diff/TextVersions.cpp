@@ -152,36 +152,6 @@ bool TextVersions::saysTheSame(const Hunk& hunk) const {
     return said(before, hunk.lines(Side::left)) == said(after, hunk.lines(Side::right));
 }
 
-// Leaves the lines between the first and the last that differ.
-static void dropCommonEnds(QByteArrayView& one, QByteArrayView& other) {
-    const qsizetype start = std::ranges::mismatch(one, other).in1 - one.begin();
-    const qsizetype line = one.first(start).lastIndexOf('\n') + 1;
-    one = one.sliced(line);
-    other = other.sliced(line);
-    const qsizetype end = std::ranges::mismatch(one | std::views::reverse, other | std::views::reverse).in1 - one.rbegin();
-    const qsizetype firstEnd = one.last(end).indexOf('\n');
-    if (firstEnd < 0) return;
-    one.chop(end - firstEnd);
-    other.chop(end - firstEnd);
-}
-
-qsizetype differenceBetween(QByteArrayView oldText, QByteArrayView newText) {
-    dropCommonEnds(oldText, newText);
-    const QStringList before = QString::fromUtf8(oldText).split(u'\n'), after = QString::fromUtf8(newText).split(u'\n');
-    const TextVersions versions(before, after);
-    qsizetype all = 0;
-    for (const Hunk& hunk : versions.found.value_or(QList<Hunk>{{0, int(before.size()), 0, int(after.size())}})) {
-        const QString old = before.mid(hunk.leftStart, hunk.leftCount).join(u'\n');
-        const QString fresh = after.mid(hunk.rightStart, hunk.rightCount).join(u'\n');
-        const qsizetype start = std::ranges::mismatch(old, fresh).in1 - old.begin();
-        const QStringView oldRest = QStringView(old).sliced(start), freshRest = QStringView(fresh).sliced(start);
-        const auto end = std::ranges::mismatch(oldRest | std::views::reverse, freshRest | std::views::reverse);
-        all += (oldRest.size() + freshRest.size()) - 2 * (end.in1 - oldRest.rbegin());
-        all += std::abs(hunk.leftCount - hunk.rightCount);     // their line breaks
-    }
-    return all;
-}
-
 LinePosition TextVersions::follow(LinePosition place) const {
     int growth = 0;
     if (found) {

@@ -6,7 +6,6 @@
 
 #include "diff/Hunk.h"
 
-#include <QByteArrayView>
 #include <QStringList>
 
 #include <optional>
@@ -27,15 +26,11 @@ class TextVersions {
     LinePosition follow(LinePosition place) const;
 
    private:
-    friend qsizetype differenceBetween(QByteArrayView before, QByteArrayView after);
     QList<Hunk> apart(const struct CommonElements&, const Hunk& within) const;
     LinePosition followInside(const Hunk&, LinePosition place) const;
 
     const QStringList &before, &after;
     std::optional<QList<Hunk>> found;
 };
-
-// How many characters have come or gone. Quick in long texts that differ in one place.
-qsizetype differenceBetween(QByteArrayView before, QByteArrayView after);
 
 }  // namespace qorv

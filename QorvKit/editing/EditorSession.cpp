@@ -60,6 +60,24 @@ std::shared_ptr<EditorSession> EditorSession::open(std::shared_ptr<DiffDocument>
     return session;
 }
 
+bool EditorSession::goOnIn(const std::shared_ptr<DiffDocument>& next, bool ignoresWhitespace) {
+    if (!next->isText() || !next->editing || next->editing->readOnlyReason) return false;
+    if (next->right == TextBuffer::empty() || next->right->lines.isEmpty()) return false;
+    // Until the next comparison, what differs from the text that was read is one change.
+    const QStringList &read = next->right->lines, &text = lines();
+    const auto same = std::ranges::mismatch(read, text).in1 - read.begin();
+    const auto most = std::min(read.size(), text.size()) - same;
+    const auto end = std::mismatch(read.rbegin(), read.rend(), text.rbegin(), text.rend()).first - read.rbegin();
+    const auto sameEnd = std::min<qsizetype>(end, most);
+    const LineEdit typed{int(same), int(read.size() - same - sameEnd), int(text.size() - same - sameEnd)};
+    next->right = document->right;
+    next->realign(typed == LineEdit{int(same), 0, 0} ? next->hunks : EditableText::adjustHunks(next->hunks, typed));
+    base = next->editing->base;
+    ignoreWhitespace = ignoresWhitespace;
+    document = next;
+    return true;
+}
+
 // MARK: Whoever shows it
 
 void EditorSession::change(int line, const std::function<QList<Outcome>()>& edit) {
@@ -313,9 +331,9 @@ TextPosition EditorSession::endOfText() const { return {int(lines().size()) - 1,
 
 // MARK: What the disk holds
 
-std::optional<EditorSession::Joined> EditorSession::join(const EditableText& text, const QByteArray& bytes, Contested policy) {
-    wasSetBack(bytes);
-    const auto base = EditableText::decode(disk.bytes);
+std::optional<EditorSession::Joined> EditorSession::join(const EditableText& text, const QByteArray& bytes,
+                                                         const std::optional<QByteArray>& before, Contested policy) {
+    const auto base = EditableText::decode(before.value_or(disk.bytes));
     const auto isStoredAlike = [this](const EditableText& other) {
         TextFormat itsFormat = other.format;
         itsFormat.finalNewline = format.finalNewline;
@@ -374,7 +392,8 @@ std::optional<EditorSession::Joined> EditorSession::join(const EditableText& tex
 
     if (base->format.finalNewline != text.format.finalNewline) format.finalNewline = text.format.finalNewline;
     const bool isSame = lines() == text.lines && format == text.format && crlf == text.crlf;
-    const int saved = !wasDirty || isSame ? version : savedVersion;
+    const bool hasReadAll = !before || *before == disk.bytes;
+    const int saved = isSame || (!wasDirty && hasReadAll) ? version : -1;
     markSaved(FileDigest::of(bytes, confirmed.has_value()), saved);
     if (confirmed) confirmed = disk;
     return joined;
@@ -478,32 +497,6 @@ void EditorSession::confirmWrite(const QByteArray& bytes) { confirmed = FileDige
 void EditorSession::revertToConfirmed() {
     if (confirmed) disk = *confirmed;
     savedVersion = -1;
-}
-
-bool EditorSession::wasSetBack(const QByteArray& bytes) {
-    if (earlier.isEmpty() || bytes == disk.bytes) return false;
-    const auto difference = [&](const FileDigest& version) { return differenceBetween(version.bytes, bytes); };
-    const auto nearest = std::ranges::min_element(earlier, {}, difference);
-    if (difference(*nearest) >= difference(disk)) return false;
-    setBack(FileDigest(*nearest));
-    return true;
-}
-
-bool EditorSession::mayBeSetBack() {
-    if (earlier.isEmpty()) return false;
-    setBack(FileDigest(earlier.first()));
-    return true;
-}
-
-void EditorSession::setBack(const FileDigest& version) {
-    earlier.append(std::exchange(disk, version));
-    savedVersion = -1;
-}
-
-QByteArrayList EditorSession::knownVersions() const {
-    QByteArrayList all{disk.bytes};
-    for (const FileDigest& version : earlier) all.append(version.bytes);
-    return all;
 }
 
 // MARK: Offsets

@@ -94,6 +94,10 @@ class EditorSession {
     static std::shared_ptr<EditorSession> open(std::shared_ptr<DiffDocument> document, const Location& root, const QString& path,
                                                bool ignoreWhitespace);
 
+    // The other side of the comparison was loaded anew: the text, its steps and what is known of its file go on in that document.
+    // False: its text may not be edited.
+    bool goOnIn(const std::shared_ptr<DiffDocument>& next, bool ignoresWhitespace);
+
     Outcome replace(TextPosition from, TextPosition to, const QString& text);              // not recorded for undo
     // Recorded: joins the open group when it goes on typing or deleting where that left off.
     Outcome edit(const Edit& edit, Kind kind, const Selection& selectionBefore);
@@ -114,7 +118,9 @@ class EditorSession {
     };
     enum class Contested { TheirsStand, Refuse };
     // None: nothing was taken in, since the two versions have too little in common or `Refuse` met lines that both have changed.
-    std::optional<Joined> join(const EditableText& text, const QByteArray& bytes, Contested contested = Contested::TheirsStand);
+    // `before`: what that program had read, if it isn't what the file was last known to hold.
+    std::optional<Joined> join(const EditableText& text, const QByteArray& bytes, const std::optional<QByteArray>& before = {},
+                               Contested contested = Contested::TheirsStand);
     // Shows the file's text in place of ours; one undo brings ours back.
     Outcome adoptDiskText(const EditableText& text, const QByteArray& bytes, const Selection& selection);
     bool holdsOnlyCopy() const;                    // the text, or a step of its undo, has typed words that are in no file
@@ -135,11 +141,6 @@ class EditorSession {
     void markSaved(const FileDigest& digest, int savedVersion);    // the file holds the text as it was then
     void confirmWrite(const QByteArray& bytes);    // a host said that it holds them
     void revertToConfirmed();                      // a host refused the write
-    // Whether `bytes`, which the file holds, have come from one of `earlier`: it was set back to that, or something else was made
-    // of that. What was saved since is to be saved again.
-    bool wasSetBack(const QByteArray& bytes);
-    bool mayBeSetBack();                           // nobody can tell now: as if it had been, to the first of them
-    QByteArrayList knownVersions() const;          // all that the file may hold without anybody having changed it
 
     // Both belong to the last step of undo.
     void setFinalNewline(bool present);
@@ -175,7 +176,6 @@ class EditorSession {
     bool ignoreWhitespace = false;
     FileDigest disk;                               // as opened, as saved or as taken in
     std::optional<FileDigest> confirmed;           // by the host, if the file lies on one
-    QList<FileDigest> earlier;                     // that it may hold as well, since a Git was at work when the text was saved
     int remoteWritesSent = 0;                      // only the answer to the latest one may act
     bool waitsForHost = false;                     // it has not answered to the last save, as the user knows
     bool isKnownUnsaved = false;                   // the user has been told that it is kept because it could not be saved
@@ -194,7 +194,6 @@ class EditorSession {
     std::pair<Outcome, Change> apply(const Edit& edit);
     Range recolour(const LineEdit& edit);
     void setStorage(const Storage& storage);
-    void setBack(const FileDigest& version);
     void closeEnd(const QStringList& open);
     Outcome exchangeText(const QStringList& text, const Storage& storage, const Selection& selection);
     TextPosition endOfText() const;

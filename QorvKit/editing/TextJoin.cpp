@@ -367,17 +367,31 @@ std::optional<QByteArray> joinedVersions(const QByteArray& base, const QByteArra
     return EditableText::encode(withChanges(own->lines, *changes), format, {});
 }
 
-bool changeSameLines(const QByteArray& base, const QByteArray& ours, const QByteArray& theirs) {
-    if (ours == base || theirs == base) return false;
-    const QStringList before = EditableText::decodeLines(base);
-    const QStringList own = EditableText::decodeLines(ours), other = EditableText::decodeLines(theirs);
-    const TextVersions here(before, own), there(before, other);
-    if (!here.changes() || !there.changes()) return true;
-    return std::ranges::any_of(*here.changes(), [&](const Hunk& one) {
-        return std::ranges::any_of(*there.changes(), [&](const Hunk& another) {
-            return touches(one.lines(Side::left), another.lines(Side::left));
-        });
-    });
+// Leaves the lines between the first and the last that differ.
+static void dropCommonEnds(QByteArrayView& one, QByteArrayView& other) {
+    const qsizetype start = std::ranges::mismatch(one, other).in1 - one.begin();
+    const qsizetype line = one.first(start).lastIndexOf('\n') + 1;
+    one = one.sliced(line);
+    other = other.sliced(line);
+    const qsizetype end = std::ranges::mismatch(one | std::views::reverse, other | std::views::reverse).in1 - one.rbegin();
+    const qsizetype firstEnd = one.last(end).indexOf('\n');
+    if (firstEnd < 0) return;
+    one.chop(end - firstEnd);
+    other.chop(end - firstEnd);
+}
+
+qsizetype differenceBetween(QByteArrayView before, QByteArrayView after) {
+    dropCommonEnds(before, after);
+    const QString old = QString::fromUtf8(before), fresh = QString::fromUtf8(after);
+    qsizetype all = 0;
+    for (const auto& [at, length, text] : wordChanges(old, fresh).value_or(QList<WordChange>{{0, old.size(), fresh}})) {
+        const QStringView was = QStringView(old).sliced(at, length);
+        const qsizetype start = std::ranges::mismatch(was, text).in1 - was.begin();
+        const qsizetype most = std::min(length, text.size()) - start;
+        const qsizetype end = std::mismatch(was.rbegin(), was.rend(), text.rbegin(), text.rend()).first - was.rbegin();
+        all += length + text.size() - 2 * (start + std::min(end, most));
+    }
+    return all;
 }
 
 }  // namespace qorv

@@ -32,6 +32,7 @@ QStringList withChanges(QStringList lines, const QList<TheirChange>& changes);
 
 // Both versions of a file in one. None: they have changed the same lines in different ways, or are no texts.
 std::optional<QByteArray> joinedVersions(const QByteArray& base, const QByteArray& ours, const QByteArray& theirs);
-bool changeSameLines(const QByteArray& base, const QByteArray& ours, const QByteArray& theirs);
+// How many characters have come or gone. Quick in long texts that differ in one place.
+qsizetype differenceBetween(QByteArrayView before, QByteArrayView after);
 
 }  // namespace qorv

@@ -74,7 +74,6 @@ void BlameColumn::annotate(Report report) {
             viewer.toast(say("Not committed yet · nothing to annotate", "这个文件还没有提交过 · 没有可追溯的记录"));
         return;
     }
-    if (!asked->revision && viewer.typed->save() == TextState::refused) return;
     timer.stop();
     const int lineCount = viewer.document->right->lineCount();
     const Blamed text{shown->root, *asked, asked->revision ? QString() : viewer.textSignature()};
@@ -103,6 +102,7 @@ void BlameColumn::annotate(Report report) {
                 return {nullptr, error.text};
             }
         };
+        if (!text.target.revision) co_await viewer.typed->saveAndWait({text.root});
         const auto [column, problem] = co_await untilAnswered(text.root, read, tellBreak);
         if (blamed != *viewer.document || !viewer.container) co_return;  // another document has come, which asks for itself
         isAsking.set(false);

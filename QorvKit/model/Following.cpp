@@ -341,8 +341,14 @@ RepositoryWatch::Heard Following::teller() {
     };
 }
 
+Signal<const Location&>& Following::heard() {
+    static Signal<const Location&> signal;
+    return signal;
+}
+
 void Following::heardChange(bool gitStateChanged, double until) {
     if (!watch) return;                            // this change was told before the watching stopped
+    heard().post(project.url);
     project.files.isStale = heardOfFiles = true;
     if (gitStateChanged) markLogStale();
     heardOfGit |= gitStateChanged;

@@ -9,6 +9,7 @@
 #include "model/CommitChoices.h"
 #include "model/GitElsewhere.h"
 #include "model/RepositoryWatch.h"
+#include "platform/tasks/observe.h"
 #include "platform/tasks/tasks.h"
 #include "platform/tasks/timers.h"
 
@@ -40,6 +41,8 @@ class Following {
     // now. `begun`, in `seconds()`, tells which refresh that was.
     void endWork(double begun);
     void followIgnored();
+    // Something has changed in that repository. The next status tells what, but comes later.
+    static Signal<const Location&>& heard();
 
     struct Renamed {
         std::optional<QString> head;               // the commit in which the files still have their old names

@@ -5,10 +5,10 @@
 
 namespace qorv {
 
-bool isHalfWritten(const QByteArray& found, const QByteArray& known, const files::FileInfo& info) {
+bool isHalfWritten(const QByteArray& found, const QByteArray& known, qint64 modified) {
     using namespace std::chrono;
     const bool lacksItsEnd = known.endsWith('\n') ? !found.endsWith('\n') : found.isEmpty() && !known.isEmpty();
-    const auto age = system_clock::now().time_since_epoch() - nanoseconds(info.mtime);
+    const auto age = system_clock::now().time_since_epoch() - nanoseconds(modified);
     return lacksItsEnd && abs(age) < 1s;
 }
 

@@ -10,7 +10,7 @@ namespace qorv {
 
 // Whether the file was read in the middle of a write. `known`: what it held before. A file that nobody has touched for a second
 // is complete.
-bool isHalfWritten(const QByteArray& found, const QByteArray& known, const files::FileInfo& info);
+bool isHalfWritten(const QByteArray& found, const QByteArray& known, qint64 modified);
 
 // False: it has gone, and nobody has written it anew within a second. Blocks. What a host has is not waited for.
 bool isThereSoon(const Location& file);

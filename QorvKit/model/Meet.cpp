@@ -16,7 +16,7 @@ constexpr int mostSaves = 8, mostTries = 20;
 enum class Writer { Here, Git, Others };
 
 // A version as it would be without one of our saves. None: what was typed later belongs to the same words.
-std::optional<QByteArray> without(const Save& save, const QByteArray& version) {
+std::optional<QByteArray> versionWithout(const Save& save, const QByteArray& version) {
     return version == save.after ? save.before : joinedVersions(save.after, version, save.before);
 }
 
@@ -55,23 +55,24 @@ class Meeting {
         return false;
     }
 
-    const StashedChange* aside(const std::optional<QByteArray>& found) {
-        const auto isAway = [&](const StashedChange& change) { return change.isOne() && change.stashed != found; };
-        const auto it = std::ranges::find_if(file().stashes, isAway);
+    // Also where the file holds them: scripts set it back only after that, as with `--keep-index`.
+    const StashedChange* aside() {
+        const auto it = std::ranges::find_if(file().stashes, &StashedChange::isOne);
         return it == file().stashes.end() || it->stash == file().overruled ? nullptr : &*it;
     }
 
     // False: begin anew.
     bool isSettled(const Surroundings::Found& found) {
         using State = Surroundings::Found::State;
-        if (found.state == State::Gone) return end(aside({}) ? Met::State::Aside : Met::State::Gone);
+        if (found.state == State::Gone) return end(aside() ? Met::State::Aside : Met::State::Gone);
         if (found.state == State::Unclear) return end(Met::State::Unclear);
         if (found.state == State::Refused) return met.problem = found.problem, end(Met::State::Refused);
         if (found.bytes != known && around.isGitAtWork()) return end(Met::State::Unclear);
         if (!around.isStillThere()) return false;
-        if (around.isOther())
+        // A text that was opened since knows more than the former file.
+        if (found.bytes != known && around.isOther())
             if (const auto last = around.lastOfFormer()) take(last->bytes, last->time, Writer::Others);
-        if (const auto* change = aside(found.bytes)) return waitFor(*change, found);
+        if (const auto* change = aside()) return waitFor(*change, found);
         if (found.bytes != known) return takeIn(found);
         around.remember();
         forgetOldSaves();
@@ -89,12 +90,13 @@ class Meeting {
         const QByteArray whole = found.bytes == change.before ? stashed
                                  : change.before ? joinedVersions(*change.before, stashed, found.bytes).value_or(stashed)
                                                  : stashed;
-        if (text.isAsked && known == whole) {
+        const bool isFollowed = file().followed == change.stash;
+        if (text.isAsked && (known == whole || (isFollowed && known == found.bytes))) {
+            around.remember();
             if (!write(text.text.value_or(known), found.bytes)) return false;
             file().overruled = change.stash;
             return true;
         }
-        const bool isFollowed = file().followed == change.stash;
         if (!isFollowed) take(whole, found.time, Writer::Others);
         if (!text.isAsked && (isFollowed || !(text.isGoingOn || text.text))) {
             file().followed = change.stash;
@@ -105,13 +107,23 @@ class Meeting {
 
     bool takeIn(const Surroundings::Found& found) {
         const bool isOther = around.isOther();
-        const bool isOurs = !isOther && !file().saves.isEmpty() && file().saves.last().after == found.bytes;
+        const bool isOurs = !isOther && isSavedOver(found.bytes);
         around.letGo();
-        const Writer writer = isOurs ? Writer::Here : isOther && around.isInIndex(found.bytes) ? Writer::Git : Writer::Others;
+        const Writer writer = isOurs ? Writer::Here : isOther && around.isCheckedOut(found) ? Writer::Git : Writer::Others;
         if (!around.isStillThere()) return false;
         take(found.bytes, found.time, writer);
         around.remember();
         return end(Met::State::Together);
+    }
+
+    // Another text of this program has gone on from `known`, and from nothing else.
+    bool isSavedOver(QByteArray version) const {
+        for (const Save& save : met.file.saves | std::views::reverse) {
+            if (save.after != version) return false;
+            if (save.before == known) return true;
+            version = save.before;
+        }
+        return false;
     }
 
     void take(const QByteArray& version, qint64 time, Writer writer) {
@@ -120,22 +132,23 @@ class Meeting {
         known = version;
     }
 
-    // What the writer of a version had read. Our latest saves may have come too late for him: the one whose lines he has left
-    // alone was in time.
+    // What the writer of a version had read. Our latest saves may have come too late for him: he has made his version of the one
+    // from which it differs least.
     QByteArray readBy(Writer writer, const QByteArray& version, qint64 time) const {
         if (writer == Writer::Here) return known;
-        QByteArrayList ours{known};
-        QByteArray withoutAll = known;             // from this save on
+        QByteArray read = known, without = known, withoutAll = known;              // the last one from this save on
+        qsizetype least = differenceBetween(known, version);
         for (const Save& save : met.file.saves | std::views::reverse) {
+            withoutAll = versionWithout(save, withoutAll).value_or(withoutAll);
             const bool mayBeUnread = save.isInDoubt || (writer == Writer::Others && time - save.time < young);
-            withoutAll = without(save, withoutAll).value_or(withoutAll);
-            if (mayBeUnread) ours.append(without(save, ours.last()).value_or(withoutAll));
+            if (!mayBeUnread) continue;
+            without = versionWithout(save, without).value_or(withoutAll);
+            const qsizetype difference = differenceBetween(without, version);
+            if (difference > least) continue;
+            least = difference;
+            read = without;
         }
-        const auto isRead = [&](const QByteArray& one) {
-            return !changeSameLines(one, version, ours.first()) && !changeSameLines(one, version, ours.last());
-        };
-        const auto read = std::ranges::find_if(ours, isRead);
-        return read == ours.end() ? ours.last() : *read;
+        return read;
     }
 
     bool write(const QByteArray& now, const QByteArray& found) {

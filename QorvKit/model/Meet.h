@@ -1,10 +1,8 @@
 // Brings a text and its file together. Whether the file may be written, what stands there and whose words they are is decided
 // here and nowhere else: for the text that is being typed, for one that was left, in a second window, and after a slow write.
 //
-// What state they are in follows from the disk, nothing stores it: to meet once more does no harm. Blocks: workers only, and one
-// at a time for each file.
-//
-// `TypedText` doesn't use it yet. `tests/model/meeting.cpp` lets the steps of Git, agents and the editor happen in every order.
+// What state they are in follows from the disk, nothing stores it: to meet once more does no harm. `docs/text.md` has the table.
+// Blocks: workers only, and one at a time for each file.
 
 #pragma once
 
@@ -91,7 +89,7 @@ class Surroundings {
     virtual bool isGitAtWork() = 0;                // one that writes over files
     virtual QStringList youngStashes() = 0;        // those of the last half minute, the latest first. Asks no Git
     virtual StashedChange lookInto(const QString& stash) = 0;  // asks Git, so nothing may be held meanwhile
-    virtual bool isInIndex(const QByteArray& version) = 0;     // the same
+    virtual bool isCheckedOut(const Found&) = 0;   // Git has written that version. The same
     virtual qint64 now() = 0;
 };
 

@@ -8,6 +8,8 @@
 #include "platform/text/text.h"
 #include "remote/SSHConnection.h"
 
+#include <QDateTime>
+
 #include <algorithm>
 #include <map>
 #include <mutex>
@@ -15,6 +17,8 @@
 namespace qorv {
 
 namespace {
+
+constexpr std::chrono::seconds longestSilence(3);          // of a disk
 
 // By key, in an order that all share: two who want the same repositories never wait for each other.
 using Places = std::map<QString, std::shared_ptr<RepositoryWork>>;
@@ -123,6 +127,7 @@ Task<RepositoryWork::Hold> RepositoryWork::enter(QList<Location> repositories) {
     const Places all = placesOf(repositories);
     for (const auto& [key, work] : all) hold.push_back(co_await work->gate.enter());
     for (const auto& [key, work] : all) co_await work->movesAgain();
+    for (const auto& [key, work] : all) co_await until([&] { return *work->textsOnTheirWay == 0; }, longestSilence);
     for (const Location& repository : repositories) SSHConnection::tryAgain(repository);
     co_return hold;
 }
@@ -144,9 +149,15 @@ std::shared_ptr<void> RepositoryWork::keepStill(Whose git) {
     stillTimes++;
     if (isNews) stilled().post(*this);
     return atLast([this] {
+        if (isStillForUs()) endOfOurs = QDateTime::currentSecsSinceEpoch();
         stillHolds.set(stillHolds.peek() - 1);
         if (!isStill()) moved().post(*this);
     });
+}
+
+std::shared_ptr<void> RepositoryWork::awaitText() {
+    textsOnTheirWay.set(textsOnTheirWay.peek() + 1);
+    return atLast([this] { textsOnTheirWay.set(textsOnTheirWay.peek() - 1); });
 }
 
 QString RepositoryWork::whatKeepsStill() const {

@@ -71,12 +71,17 @@ class RepositoryWork {
     static Task<Hold> enter(QList<Location> repositories);                   // waits for all of them, and for the Git of others
     static std::optional<Hold> tryEnter(const QList<Location>& repositories);      // none: one of them is busy
 
+    // A text is on its way to its file until the last copy goes. Whoever enters waits for it, but not for ever: its disk may have
+    // fallen silent.
+    [[nodiscard]] std::shared_ptr<void> awaitText();
+
     // Holds until the last copy goes. Hold it only around the engine's call: a refresh waits until the repository moves again, so
     // waiting for one inside would never end. What a Git of others stashes may be meant to come back at once.
     enum class Whose { Ours, Others };
     [[nodiscard]] std::shared_ptr<void> keepStill(Whose git = Whose::Ours);
     bool isStill() const { return stillHolds.peek() > 0; }
     bool isStillForUs() const { return isStill() && whoseGit == Whose::Ours; }
+    qint64 endedForUs() const { return endOfOurs; }            // in seconds since 1970: when Git has last worked for this program
     QString whatKeepsStill() const;                // "Checking out topic…"
     QString pleaseWait() const { return Activity{whatKeepsStill()}.pleaseWait(); }
     // Lets the user stop hooks and filters until the last copy goes. For a `HelperScope`.
@@ -105,7 +110,8 @@ class RepositoryWork {
     Job running;                                   // the activity
     std::shared_ptr<std::atomic<bool>> stopOfCommit, endOfCommit, endOfSending;
     Timer slowCommit;
-    Observed<int> stillHolds = 0;
+    Observed<int> stillHolds = 0, textsOnTheirWay = 0;
+    qint64 endOfOurs = 0;
     int stillTimes = 0, questions = 0;
     Whose whoseGit = Whose::Ours;                  // that keeps it still, or has begun to
     std::weak_ptr<process::Helpers> helpers;

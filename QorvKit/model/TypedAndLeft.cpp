@@ -1,13 +1,12 @@
-// Texts that were left: their files are shown no more, or show anew. Those that could not be saved are tried again, and come back
-// when their file is opened.
+// Texts that were left: their files are shown no more. Those that could not be saved are tried again, and somebody who opens the
+// file goes on in them.
 
 #include "diff/splice.h"
 #include "editing/TextJoin.h"
 #include "git/files/Moving.h"
-#include "model/KnownSince.h"
 #include "model/LatelyTyped.h"
 #include "model/RepositoryWork.h"
-#include "model/TextWrite.h"
+#include "model/TextFile.h"
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"
@@ -26,6 +25,8 @@ namespace qorv {
 using namespace std::chrono_literals;
 
 namespace {
+
+constexpr double longestFormatting = 6;            // seconds
 
 // What was typed and gave way to another program's version, which has given way itself by now.
 EditorSession::Unsaved hiddenText(EditorSession& session) {
@@ -63,96 +64,101 @@ bool putTextInTrash(const QByteArray& bytes, const QString& place) {
 
 // ---------------------------------------------------------------------------------------------------- Coming and going
 
-std::optional<TypedText::Returning> TypedText::begin(const std::shared_ptr<EditorSession>& opened) {
-    session = opened;
-    isFileAway = false;
-    KnownSince::noteRead(opened->root.child(opened->path), opened->document->loadMilliseconds / 1000);
-    session->hasGitWorked = RepositoryWork::of(session->root)->isStillForUs();
-    isAskedOfHost = false;
-    textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
+TypedText::Begun TypedText::begin(const std::shared_ptr<EditorSession>& opened, bool ignoresWhitespace) {
     const auto steps = histories.take(opened->root, opened->path);
-
-    goOnBesideGit(opened);
     auto& texts = UnsavedTexts::all();
-    if (const auto text = texts.take(opened->root, opened->path)) {
-        auto typed = returning(text, *opened);
-        texts.goOn(text, opened);
-        // The file has it already, but a window that has closed may have saved it beside a Git that is still at work.
-        if (!opened->root.isRemote() && opened->lines() == text->lines()) {
-            opened->earlier = text->earlier;
-            awaitGit(opened, text->disk);
-        }
-        return typed;
+    const auto left = texts.take(opened->root, opened->path);
+    const auto* found = left ? texts.found(left) : nullptr;
+    const bool isThere = found && found->isIn(opened->disk.bytes);     // the last save of an earlier run has succeeded after all
+    const bool isOurs = found && found->older.contains(opened->disk.fingerprint);
+    if (isOurs) left->disk = opened->disk;
+    const bool isMissing = left && left->isDirty();
+    const bool isKnown = isMissing && (left->isKnownUnsaved || found);
+    const bool goesOn = left && !isThere && left->goOnIn(opened->document, ignoresWhitespace);
+    if (left && !goesOn) texts.goOn(left, opened);
+    session = goesOn ? left : opened;
+    session->hasGitWorked |= RepositoryWork::of(session->root)->isStillForUs();
+    session->isKnownUnsaved = false;
+    isAskedOfHost = false;
+    stashedSince = 0;
+    textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
+    if (goesOn) {
+        if (isKnown) viewer.toast(say("Your unsaved changes are back · saving again", "没保存成功的修改已恢复，正在重新保存"));
+        if (isMissing) saveSoon();
+        else if (!session->root.isRemote()) bringTogether(session);
+        return {session, {}};
     }
+    // He has only looked at another file while a script has stashed what he had typed here.
+    const bool isGoingOn = !opened->root.isRemote() && TextFile::of(opened->root, opened->path)->isGoingOn();
+    if (isGoingOn) bringTogether(opened);
     if (steps && steps->session) texts.goOn(steps->session, opened);
-    if (steps && (opened->restoreHistory(steps->steps) || !steps->session)) return {};
-    if (steps) return Returning{hiddenText(*steps->session)};
+    if (steps && (opened->restoreHistory(steps->steps) || !steps->session)) return {session, {}};
+    if (steps) return {session, hiddenText(*steps->session)};
     const auto hidden = texts.takeHidden(opened);
-    if (hidden.isEmpty()) return {};
-    return Returning{withTyped(*opened, hidden)};
+    if (hidden.isEmpty()) return {session, {}};
+    return {session, withTyped(*opened, hidden)};
 }
 
-// What has come to the disk since is joined with it by the next save. While Git works there, what is on the disk goes again.
-std::optional<TypedText::Returning> TypedText::returning(const std::shared_ptr<EditorSession>& left,
-                                                         EditorSession& opened) const {
-    const auto* found = UnsavedTexts::all().found(left);
-    if (found && found->isIn(opened.disk.bytes)) return {};
-    const bool isOurs = found && found->older.contains(opened.disk.fingerprint);
-    if (!isOurs && (mustWait(*left) || opened.lines() != left->lines())) {
-        opened.disk = left->disk;
-        opened.earlier = left->earlier;
-        opened.hasGitWorked |= left->hasGitWorked;
-        opened.confirmed = left->confirmed;        // or its host's answer would count as that to a write that was refused
-    }
-    auto typed = *left->unsaved();
-    if (isOurs) typed.fingerprint = opened.disk.fingerprint;
-    return Returning{typed, left->isKnownUnsaved || found};
-}
-
-void TypedText::bringBack(const Returning& returning, const EditorSession::Selection& selection) {
+void TypedText::bringBack(const EditorSession::Unsaved& hidden, const EditorSession::Selection& selection) {
     EditorSession::Restored restored;
     session->change(0, [&] {
-        restored = session->restoreUnsaved(returning.text, selection);
+        restored = session->restoreUnsaved(hidden, selection);
         session->selection = selection;
         return restored.outcomes;
     });
-    if (mustWait(*session)) session->savedVersion = -1;    // be it what the disk holds now
     if (restored.changedOnDisk)
         viewer.toast(fill(say("Changed by another program after your changes could not be saved · its version is loaded; "
                               "%1 brings yours back",
                               "修改没保存成功之后，文件被其他程序改了，已载入新版本；%1 找回你的修改"),
                           shownKeys("⌘Z")));
-    else if (returning.isKnown && !restored.outcomes.isEmpty())
-        viewer.toast(say("Your unsaved changes are back · saving again", "没保存成功的修改已恢复，正在重新保存"));
 }
 
 void TypedText::takeOver(TypedText& other) {
     histories.add(std::exchange(other.histories, {}));
-    for (const auto& text : std::exchange(other.besideGit, {})) lookAfterGit(text);
+    saveLeft();
 }
 
-void TypedText::leave(Leaving how) {
-    if (writing) finishWriting(shortWait);
-    writing.reset();
-    if (how == Leaving::File) stashed.reset();
-    if (session) {
-        viewer.finishComposition();
-        if (session->isDirty() && (isLate(*session) || mustWait(*session))) UnsavedTexts::all().leave(session);
-        else keep(session, how == Leaving::File ? Announce::Yes : Announce::No);
-    }
+// Its file gets what is missing while somebody does something else.
+void TypedText::leave() {
     saveTimer.stop();
     textListener = {};
-    session.reset();
+    if (!session) return;
+    viewer.finishComposition();
+    const Text text = std::exchange(session, nullptr);
+    const bool isOnItsWay = sent.peek().contains(text) || (text->hasEdits && pursued.contains(text));
+    const bool isSafe = !text->isDirty() && !isOnItsWay;
+    if (isSafe) {
+        keep(text, Announce::No);
+    } else {
+        UnsavedTexts::all().leave(text);
+        if (!mustWait(*text)) saveLeftText(text);
+    }
     updateDirty();
 }
 
-void TypedText::keep(const std::shared_ptr<EditorSession>& text, Announce announce) {
+void TypedText::keep(const Text& text, Announce announce) {
     noteState(text);
     if (text->isDirty()) return keepUnsaved(text, announce);
     histories.keep(text);
+    if (text->hasEdits && !text->root.isRemote()) lookBack(text);
 }
 
-void TypedText::keepUnsaved(const std::shared_ptr<EditorSession>& text, Announce announce) {
+// A formatter, say, has read the file before the last save, and writes it now that nobody looks at it any more.
+void TypedText::lookBack(const Text& text) {
+    spawn(viewer.weak_from_this(), [this, text]() -> Task<> {
+        const auto file = TextFile::of(text->root, text->path);
+        const qint64 last = file->lastSave;        // after the next one another text looks back
+        for (const double end = seconds() + longestFormatting; seconds() < end && !text->isDirty() && file->lastSave == last;) {
+            co_await sleepFor(400ms);
+            if (co_await meet(text, Asked::No, {}) == Outcome::Refused) co_return;     // it is kept
+        }
+        if (!text->isDirty()) co_return;
+        UnsavedTexts::all().leave(text);
+        saveLeftText(text);
+    });
+}
+
+void TypedText::keepUnsaved(const Text& text, Announce announce) {
     histories.take(text->root, text->path);
     UnsavedTexts::all().leave(text);
     if (announce == Announce::Yes && !std::exchange(text->isKnownUnsaved, true))
@@ -164,66 +170,49 @@ void TypedText::keepUnsaved(const std::shared_ptr<EditorSession>& text, Announce
 // ---------------------------------------------------------------------------------------------------- Saved later
 
 // False: both changed the same lines, and nobody is there to see it.
-bool TypedText::joinUnseen(EditorSession& session, const QByteArray& onDisk) {
-    const auto text = EditableText::decode(onDisk);
-    const bool isJoined = text && session.join(*text, onDisk, EditorSession::Contested::Refuse);
-    if (isJoined) KnownSince::noteRead(session.root.child(session.path));
+bool TypedText::joinUnseen(EditorSession& text, const QByteArray& onDisk, const std::optional<QByteArray>& before) {
+    const auto theirs = EditableText::decode(onDisk);
+    bool isJoined = false;
+    text.change(0, [&] {                           // another window may show it by now
+        const auto joined = theirs ? text.join(*theirs, onDisk, before, EditorSession::Contested::Refuse) : std::nullopt;
+        isJoined = joined.has_value();
+        return joined ? joined->outcomes : QList<EditorSession::Outcome>();
+    });
     return isJoined;
 }
 
 void TypedText::catchUp(const RepositoryWork& moved) {
     const auto isMoved = [&](const auto& text) { return RepositoryWork::of(text->root).get() == &moved; };
     saveLeftWhere(isMoved);
-    if (session && isMoved(session) && session->isDirty()) saveBetweenWords();
+    if (session && isMoved(session) && session->isDirty()) session->marked ? saveSoon() : saveUnasked();
 }
 
 void TypedText::saveLeft(const std::optional<Location>& root) {
     saveLeftWhere([&](const auto& text) { return (!root || text->root == *root) && !mustWait(*text); });
 }
 
-void TypedText::saveLeftWhere(const std::function<bool(const std::shared_ptr<EditorSession>&)>& isMeant) {
-    QList<std::shared_ptr<EditorSession>> meant;
-    UnsavedTexts::all().left.removeIf([&](const auto& text) {
-        const bool isIt = isMeant(text) && !isLate(*text);
-        if (isIt) meant.append(text);
-        return isIt;
-    });
-    for (const auto& text : meant) saveLeftText(text);
+void TypedText::saveLeftWhere(const std::function<bool(const Text&)>& isMeant) {
+    const auto all = UnsavedTexts::all().left;
+    for (const auto& text : all)
+        if (isMeant(text)) saveLeftText(text);
 }
 
-void TypedText::saveLeftText(const std::shared_ptr<EditorSession>& text, std::shared_ptr<TextWrite> ended) {
-    for (int tries = 0; text->isDirty() && tries < mostTries; ++tries) {
-        const auto write =
-            ended ? std::exchange(ended, {}) : std::make_shared<TextWrite>(*text, UnsavedTexts::all().copyOf(text));
-        const bool isNews = !text->isKnownUnsaved || text->root.isRemote();      // else nobody expects it to be saved now
-        if (!write->endsWithin(isNews ? shortWait : 0ms)) {
-            UnsavedTexts::all().leave(text);
-            return awaitDisk(text, write);
-        }
-        const auto& [canBeEncoded, digest, file, unstashed] = write->outcome();
-        if (canBeEncoded && text->root.isRemote()) return send(text, *write);
-        const bool isAway = unstashed && !text->hasGitWorked;      // a script has stashed its changes, and will bring them back
-        if (file && file->state == files::InPlace::Gone && !isAway && UnsavedTexts::all().found(text)) return throwAway(text);
-        const bool isWritten = file && file->state == files::InPlace::Written;
-        if (canBeEncoded && (!file || isWritten)) markWritten(text, *write);
-        if (isWritten && onFileWritten) onFileWritten(text->root);
-        const bool isChanged = file && file->state == files::InPlace::Changed && file->info.size <= write->limit;
-        const FileDigest before = text->disk;
-        if (!isChanged || write->hasMetHalfAText() || isAway || !joinUnseen(*text, file->onDisk)) break;
-        noteJoined(text, *write, before);
-    }
-    finishLeft(text);
+void TypedText::saveLeftText(const Text& text) {
+    if (!text->root.isRemote()) return bringTogether(text);
+    if (sent.peek().contains(text)) return;        // its answer decides
+    text->isDirty() ? send(text) : finishLeft(text);
 }
 
-void TypedText::finishLeft(const std::shared_ptr<EditorSession>& text) {
+void TypedText::finishLeft(const Text& text) {
     if (UnsavedTexts::all().found(text) && !text->isDirty())
         viewer.toast(fill(say("What you last typed into %1 had not been saved · it is now", "上次在“%1”里最后输入的内容没来得及保存，现在已保存"),
                           shownPath(lastName(text->path))));
+    if (!text->isDirty()) UnsavedTexts::all().left.removeOne(text);
     keep(text, Announce::Yes);
 }
 
 // Nobody will open the file again to find it.
-void TypedText::throwAway(const std::shared_ptr<EditorSession>& text) {
+void TypedText::throwAway(const Text& text) {
     spawn(viewer.weak_from_this(), [this, text]() -> Task<> {
         const QString place = text->root.child(text->path).path();
         const auto bytes = EditableText::encode(text->lines(), text->format, text->crlf);
@@ -241,15 +230,15 @@ void TypedText::fileMoved(const Location& root, const QString& from, const QStri
     };
     follow(session);
     for (const auto& text : UnsavedTexts::all().left) follow(text);
-    for (const auto& text : besideGit)
-        if (text != session) follow(text);
     histories.fileMoved(root, from, to);
 }
 
 // ---------------------------------------------------------------------------------------------------- Not in its file yet
 
 bool TypedText::isMissing(const Location& root, const QString& path) const {
-    return std::ranges::any_of(UnsavedTexts::all().left, [&](const auto& text) { return text->isOf(root, path); });
+    return std::ranges::any_of(UnsavedTexts::all().left, [&](const auto& text) {
+        return text->isOf(root, path) && text->isDirty() && !sent.peek().contains(text);
+    });
 }
 
 std::optional<QStringList> TypedText::lastText(const Location& root, const QString& path) const {
@@ -258,6 +247,10 @@ std::optional<QStringList> TypedText::lastText(const Location& root, const QStri
     const auto waiting = std::ranges::find_if(left, [&](const auto& text) { return text->isOf(root, path); });
     if (waiting != left.end()) return (*waiting)->lines();
     return histories.lines(root, path);
+}
+
+bool TypedText::isBesideGit() const {
+    return std::ranges::any_of(pursued, [](const Text& text) { return isInDoubt(*text); });
 }
 
 std::optional<QByteArray> TypedText::typedLately(const Location& root, const QString& path) const {
@@ -288,7 +281,8 @@ QList<TypedText::Missing> TypedText::missing() const {
     };
     const auto stateOf = [](const EditorSession& text) { return mustWait(text) ? TextState::waits : TextState::refused; };
     for (const auto& text : sent.peek()) add(text, TextState::onItsWay);
-    for (const auto& text : UnsavedTexts::all().left) add(text, stateOf(*text));
+    for (const auto& text : UnsavedTexts::all().left)
+        if (text->isDirty() || isInDoubt(*text)) add(text, stateOf(*text));
     if (session && session->isDirty()) add(session, stateOf(*session));
     for (const auto& file : viewer.awaitedFiles()) all.append({file.root, file.path, TextState::onItsWay});
     return all;

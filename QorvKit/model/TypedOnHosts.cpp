@@ -4,55 +4,85 @@
 #include "git/stashes/Stash.h"
 #include "model/LatelyTyped.h"
 #include "model/RepositoryWork.h"
-#include "model/TextWrite.h"
+#include "model/SpareCopy.h"
+#include "model/TextAsTyped.h"
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/HooksThere.h"
+#include "remote/LostAnswers.h"
 
 namespace qorv {
 
 // The text counts as saved as soon as it is on its way, until the host says otherwise.
-void TypedText::send(const std::shared_ptr<EditorSession>& text, TextWrite& write) {
-    const auto& outcome = write.outcome();
-    const auto expected = HostFiles::Expected::checksum(text->disk.checksum, text->disk.bytes);
-    text->markSaved(outcome.digest, write.version);
-    const int number = ++text->remoteWritesSent;
+void TypedText::send(const Text& text) {
     sent.modify([&](auto& all) { all.append(text); });
-
-    auto writes = HostFiles::startWriteInPlace(outcome.digest.bytes, text->root.child(text->path), expected);
-    spawn(viewer.weak_from_this(), [=, this, digest = outcome.digest, writes = std::move(writes)]() mutable -> Task<> {
-        HostFiles::WriteOutcome answer = co_await std::move(writes);
-        const auto before = number == text->remoteWritesSent ? co_await stashedThere(text, answer) : std::nullopt;
-        sent.modify([&](auto& all) { all.removeOne(text); });
-        if (answer.kind == HostFiles::WriteOutcome::Kind::written) {
-            text->confirmed = digest;
-            text->waitsForHost = false;
-            LatelyTyped::note(*text);
-            if (!mustWait(*text)) text->hasGitWorked = false;
-            if (text == session) {
-                isAskedOfHost = false;
-                timesStashed = 0;
-                noteState(text);
-            } else {
-                finishLeft(text);
-            }
-            if (onFileWritten) onFileWritten(text->root);
-        } else if (number == text->remoteWritesSent) {     // a later write carries this text too
-            if (answer.hook > 0) {
-                const auto work = RepositoryWork::of(text->root);
-                holdUntilEnded(work->keepStill(RepositoryWork::Whose::Others), answer.hook, *text->root.sshTarget());
-            }
-            sendingFailed(text, answer, before);
+    noteState(text);
+    spawn(viewer.weak_from_this(), [this, text]() -> Task<> {
+        const auto arrived = guard(viewer.shared_from_this(), [this, text] {
+            sent.modify([&](auto& all) { all.removeOne(text); });
+            text == session ? updateDirty() : noteState(text);
+        });
+        const int version = text->version;
+        const QByteArray known = text->disk.fingerprint;
+        const auto copy = UnsavedTexts::all().copyOf(text);
+        const auto digest = co_await background([copy, typed = TextAsTyped::of(*text)]() mutable {
+            const auto bytes = typed.encode();
+            const auto digest = bytes ? std::optional(FileDigest::of(*bytes, true)) : std::nullopt;
+            if (copy && digest) copy->expect(digest->fingerprint);
+            return digest;
+        });
+        if (!digest) {
+            ++refusals[text->root];
+            refuse(text, cannotBeEncoded());
+        } else if (mustWait(*text) || text->savedVersion >= version) {
+            updateDirty();                         // it is saved at the end of Git's work, or a later one has taken its place
+        } else if (known != text->disk.fingerprint) {
+            saveSoon();                            // another program's version has come in meanwhile
+        } else if (digest->fingerprint == known && !LostAnswers::areLeft(text->root.child(text->path))) {
+            text->savedVersion = version;          // typed and taken back
+            text == session ? updateDirty() : finishLeft(text);
+        } else {
+            co_await deliver(text, *digest, version);
         }
     });
 }
 
+Task<> TypedText::deliver(Text text, FileDigest digest, int version) {
+    const auto expected = HostFiles::Expected::checksum(text->disk.checksum, text->disk.bytes);
+    text->markSaved(digest, version);
+    const int number = ++text->remoteWritesSent;
+    auto writes = HostFiles::startWriteInPlace(digest.bytes, text->root.child(text->path), expected);
+    updateDirty();
+    if (text == session) viewer.noteFile(HostFiles::stamp(text->path, text->root));
+    HostFiles::WriteOutcome answer = co_await std::move(writes);
+    const auto before = number == text->remoteWritesSent ? co_await stashedThere(text, answer) : std::nullopt;
+    if (answer.kind == HostFiles::WriteOutcome::Kind::written) {
+        text->confirmed = digest;
+        text->waitsForHost = false;
+        LatelyTyped::note(*text);
+        if (!mustWait(*text)) text->hasGitWorked = false;
+        if (text == session) {
+            isAskedOfHost = false;
+            stashedSince = 0;
+        } else if (number == text->remoteWritesSent) {
+            finishLeft(text);
+        }
+        if (onFileWritten) onFileWritten(text->root);
+    } else if (number == text->remoteWritesSent) {     // a later write carries this text too
+        if (answer.hook > 0) {
+            const auto work = RepositoryWork::of(text->root);
+            holdUntilEnded(work->keepStill(RepositoryWork::Whose::Others), answer.hook, *text->root.sshTarget());
+        }
+        sendingFailed(text, answer, before);
+    }
+}
+
 // If a script has stashed the changes of the file there: what it was before them. They may come back while Git is asked: then the
 // outcome is what the file has by now.
-Task<std::optional<QByteArray>> TypedText::stashedThere(const std::shared_ptr<EditorSession>& text,
+Task<std::optional<QByteArray>> TypedText::stashedThere(const Text& text,
                                                         HostFiles::WriteOutcome& outcome) const {
     using Kind = HostFiles::WriteOutcome::Kind;
     const bool isOther = outcome.kind == Kind::changed || outcome.kind == Kind::gone;
@@ -71,7 +101,7 @@ Task<std::optional<QByteArray>> TypedText::stashedThere(const std::shared_ptr<Ed
     co_return before;
 }
 
-void TypedText::meetStashThere(const std::shared_ptr<EditorSession>& text, const std::optional<QByteArray>& before) {
+void TypedText::meetStashThere(const Text& text, const std::optional<QByteArray>& before) {
     if (text != session) return finishLeft(text);
     if (std::exchange(isAskedOfHost, false) && before) {
         text->disk = FileDigest::of(*before, true);
@@ -79,29 +109,32 @@ void TypedText::meetStashThere(const std::shared_ptr<EditorSession>& text, const
         return void(saveUnasked());
     }
     ++refusals[text->root];
-    awaitStashed(before);
+    tellOfStash();
+    saveSoon();
     updateDirty();
 }
 
-void TypedText::sendingFailed(const std::shared_ptr<EditorSession>& text, const HostFiles::WriteOutcome& outcome,
+void TypedText::sendingFailed(const Text& text, const HostFiles::WriteOutcome& outcome,
                               const std::optional<QByteArray>& beforeStash) {
     using Kind = HostFiles::WriteOutcome::Kind;
     const auto confirmed = text->confirmed;
     text->revertToConfirmed();
-    if (text == session) writing.reset();          // what follows decides about this text too
     if (mustWait(*text)) {                         // at the end it is saved again
         if (text != session) UnsavedTexts::all().leave(text);
         return updateDirty();
     }
     if (beforeStash) return meetStashThere(text, outcome.kind == Kind::changed ? beforeStash : std::nullopt);
     if (const auto* found = UnsavedTexts::all().found(text)) {
-        if (outcome.kind == Kind::changed && found->isIn(outcome.bytes)) return UnsavedTexts::all().settle(text);
+        if (outcome.kind == Kind::changed && found->isIn(outcome.bytes)) {
+            UnsavedTexts::all().left.removeOne(text);
+            return UnsavedTexts::all().settle(text);
+        }
         if (outcome.kind == Kind::gone) return throwAway(text);
     }
     const bool hasWaited = confirmed && outcome.bytes == confirmed->bytes;             // for a write that was refused
     if (outcome.kind == Kind::changed && !hasWaited) {
         // Whoever waits for the text waits for the joined one.
-        if (text != session && joinUnseen(*text, outcome.bytes)) return saveLeftText(text);
+        if (text != session && joinUnseen(*text, outcome.bytes)) return send(text);
         if (text == session && viewer.adoptOutsideChange({SideBytes::State::read, outcome.bytes, outcome.bytes.size()}))
             return void(saveUnasked());
     }
@@ -122,7 +155,8 @@ void TypedText::sendingFailed(const std::shared_ptr<EditorSession>& text, const 
 }
 
 void TypedText::askHostAgain() {
-    if (session && session->waitsForHost && !isOnItsWay()) saveInBackground();
+    const bool isMeant = session && session->waitsForHost && session->isDirty() && !session->marked;
+    if (isMeant && !isOnItsWay() && !mustWait(*session)) send(session);
 }
 
 }  // namespace qorv

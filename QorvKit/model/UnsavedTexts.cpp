@@ -3,6 +3,7 @@
 #include "editing/JoinedHistory.h"
 #include "git/status/FilesAside.h"
 #include "model/RepositoryWork.h"
+#include "model/TextFile.h"
 
 #include <algorithm>
 #include <ranges>
@@ -97,10 +98,9 @@ void UnsavedTexts::goOn(const Text& from, const Text& to) {
 }
 
 SpareText UnsavedTexts::textOf(const EditorSession& text) {
-    const FileDigest& before = text.confirmed ? *text.confirmed : text.earlier.isEmpty() ? text.disk
-                                                                                         : text.earlier.first();
+    const auto back = text.root.isRemote() ? std::nullopt : TextFile::of(text.root, text.path)->mayComeBack;
     return {.root = text.root, .path = text.path, .typed = {text.lines(), text.format, text.crlf},
-            .before = before.bytes, .time = seconds()};
+            .before = text.confirmed ? text.confirmed->bytes : back.value_or(text.disk.bytes), .time = seconds()};
 }
 
 void UnsavedTexts::keepHidden(const Text& text, SpareText typed) {

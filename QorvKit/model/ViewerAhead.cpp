@@ -44,9 +44,9 @@ bool ViewerModel::awaitsOther() const {
     return *isLoading && !(*shown && shown->root == request->root && shown->path == request->path);
 }
 
-bool ViewerModel::awaitsTyped(const std::optional<Location>& repository) const {
+bool ViewerModel::awaitsTyped(const QList<Location>& repositories) const {
     const auto isMeant = [&](const ViewerModel& one) {
-        return !repository || (one.request.peek() && one.request.peek()->root == *repository);
+        return repositories.isEmpty() || (one.request.peek() && repositories.contains(one.request.peek()->root));
     };
     return (!keysAhead.isEmpty() && isMeant(*this)) ||
            std::ranges::any_of(unseen, [&](const auto& viewer) { return isMeant(*viewer); });
@@ -93,7 +93,7 @@ Task<> ViewerModel::finishUnseen() {
     if (wantsToEdit && *request && !editor)
         toast(fill(say("What you typed for %1 is lost: it can't be edited", "为“%1”输入的内容没有保留：它不能编辑"),
                    shownPath(lastName(request->path))));
-    co_await typed->saveAndWait();
+    if (*request) co_await typed->saveAndWait({(*request)->root});
     close();
 }
 

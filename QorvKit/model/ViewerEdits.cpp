@@ -64,7 +64,8 @@ bool ViewerModel::revertHunkInText(int index) {
         if (!areUsual) editor->setEndings(hunk.rightStart, endings);
     }
     if (reachesEnd && editor->base) editor->setFinalNewline(base ? base->format.finalNewline : editor->base->endsWith('\n'));
-    return typed->save() != TextState::refused;
+    typed->save();
+    return true;
 }
 
 void ViewerModel::applyConflictChoice(int block, ConflictChoice choice) {

@@ -8,6 +8,7 @@
 #include "markdown/editor/MarkdownView.h"
 #include "model/BlameColumn.h"
 #include "model/Find.h"
+#include "model/Following.h"
 #include "model/HalfWritten.h"
 #include "model/MarkdownPanes.h"
 #include "model/ReadingPlaces.h"
@@ -20,6 +21,8 @@
 #include "remote/SSHConnection.h"
 #include "settings/ViewerSettings.h"
 #include "view/focus.h"
+
+#include <algorithm>
 
 namespace qorv {
 
@@ -59,6 +62,9 @@ ViewerModel::ViewerModel(Settings& settings)
     : settings(settings), typed(std::make_unique<TypedText>(*this)), find(std::make_unique<Find>(*this)),
       blame(std::make_unique<BlameColumn>(*this)), markdown(std::make_unique<MarkdownPanes>(*this)), editor(typed->typedIn()) {
     followWhitespaceOption();
+    changeListener = Following::heard().listen([this](const Location& repository) {
+        if (editor && editor->root == repository) lookAtFile();
+    });
 }
 
 ViewerModel::~ViewerModel() {
@@ -138,11 +144,10 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
     isCut = false;
     if (isOther && !isMoved) keepKeys();           // Return in a list opens a file to be edited, and its user types on
     const EditLimits limits = EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()));
-    const auto savedBefore = editor ? std::optional(editor->savedVersion) : std::nullopt;
     const auto typedInto = !isOther && typed->isGoingOn() ? std::optional(editor->disk.bytes) : std::nullopt;
-    const auto left = isOther ? typed->typedLately(next.root, next.path) : std::nullopt;
+    const auto left = isOther && next.root.isRemote() ? typed->typedLately(next.root, next.path) : std::nullopt;
     loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition = keepPosition || isMoved,
-                                        typedIn = editor, savedBefore, typedInto, left]() -> Task<> {
+                                        typedIn = editor, typedInto, left]() -> Task<> {
         const bool isExpected = shouldBeOnDisk(next) || isToBeEdited();
         const Loaded loaded = co_await background([next, limits, isExpected, typedInto, left] {
             const auto host = next.root.sshTarget();
@@ -186,9 +191,6 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
             loaded.document->loadMilliseconds = (seconds() - start) * 1000;
             return loaded;
         });
-        // The file may have been read before the last typed words were saved, and would seem to lack them.
-        const bool isOvertaken = typedIn && typedIn == editor && isShown(*editor) && editor->savedVersion != savedBefore;
-        if (isOvertaken && !keepsText(*loaded.document, keepPosition)) co_return loadOnceMore();
         if (loaded.isStashed && typedIn == editor) {           // a new file, which comes back: he types on
             isLoading.set(false);
             nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
@@ -218,32 +220,19 @@ void ViewerModel::goOnBesideStash(const QByteArray& left) {
 
 void ViewerModel::reload() { open(DiffRequest(**request), pendingPlace, true); }
 
-// Somebody types faster than his text loads, say beside a build. Each attempt saves it, for which he would wait at every key.
-void ViewerModel::loadOnceMore() {
-    const int before = overtaken++;
-    if (before == 0) return reload();
-    loadTask.replace(weak_from_this(), [this, rest = std::min(before, 10) * std::chrono::milliseconds(100)]() -> Task<> {
-        co_await sleepFor(rest);
-        reload();
-    });
-}
-
 void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosition) {
-    std::optional<EditorSession::Selection> selection;
-    const auto text = keepsText(*next, keepPosition) ? editor : nullptr;
-    if (text) finishComposition();
-    if (editor && isShown(*editor)) {
-        if (editor->isDirty() && !text) {
-            typed->saveUnasked();
-            // `next` lacks what was typed while it was loading, or what another program wrote meanwhile.
-            if (!editor || !editor->isDirty()) return loadOnceMore();
-        }
-        if (keepPosition && container) selection = container->canvas->editorSelection();
-    } else {
-        typed->saveUnasked();
+    // What is being typed is never loaded anew: only the other side is.
+    const bool isTyped = editor && isShown(*editor) && editor->hasEdits && (keepPosition || editor->isDirty());
+    if (isTyped) finishComposition();
+    const auto before = document.peek();
+    const auto read = next->editing ? next->editing->file.fingerprint : QByteArray();
+    const bool goesOn = isTyped && editor->goOnIn(next, request->ignoreWhitespace);
+    if (goesOn && read != editor->disk.fingerprint) {          // which is for the next look
+        signature.clear();
+        wasToLook = true;
     }
-    overtaken = 0;
-    loadsTextAnew = false;
+    std::optional<EditorSession::Selection> selection;
+    if (editor && isShown(*editor) && keepPosition && container) selection = container->canvas->editorSelection();
 
     // The document that shows may be older than the last request: the list may have asked for the same file once more while that
     // was loading.
@@ -253,9 +242,9 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     // when it is back.
     if (stays && !next->isText()) keepPlace();
     returnsToPlace |= isSameFile && !document->isText();
-    const auto before = document.peek();
     Places places = stays ? placesNow(selection) : Places{selection};
-    text ? goOnIn(next) : endEditing();
+    const QByteArray versionBefore = stays && editor ? editor->disk.fingerprint : QByteArray();
+    goesOn ? pauseEditing() : endEditing();
 
     document.set(next);
     shown.set(request);
@@ -267,9 +256,15 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     focusedHunk.set({});
     armed.reset();
     updateRevertButtons();
-    if (text) followEditing(text);
-    else beginEditing(selection);                  // brings back what was typed and can't be saved yet
+    if (goesOn) {
+        readOnlyReason.set({});
+        followEditing();
+        compareSoon();
+    } else {
+        beginEditing(selection);                   // brings back what was typed and can't be saved yet
+    }
     if (stays) places = placesSince(places, *before);
+    if (stays && editor) places.selection = selectionIn(editor->disk.fingerprint, places.selection, versionBefore, selection);
     if (editor && places.selection) editor->select(places.selection);
     markdown->sync();
     refreshConflicts();
@@ -288,7 +283,6 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     // The matches differ between the source and the rendered text.
     stays && markdown->mode.peek() == modeBefore ? find->searchAgain() : find->searchAnew();
     documentChanged();
-    if (text) typed->saveUnasked();
 }
 
 // Comes before anybody hears of the new document or mode, since those who do ask the canvas about it.
@@ -322,6 +316,17 @@ ViewerModel::Places ViewerModel::placesSince(const Places& then, const DiffDocum
     if (then.focused) places.focused = now({*then.focused, 0}).row;
     if (then.seen) places.seen = {now({then.seen->first, 0}).row, then.seen->second};
     return places;
+}
+
+ViewerModel::Selected ViewerModel::selectionIn(const QByteArray& version, const Selected& carried, const QByteArray& before,
+                                               const Selected& then) {
+    constexpr qsizetype most = 8;
+    if (version == before) return carried;
+    if (then != lastCarried) stood.clear();
+    if (then) stood.append({before, *then});
+    if (stood.size() > most) stood.removeFirst();
+    const auto again = std::ranges::find(stood, version, &std::pair<QByteArray, EditorSession::Selection>::first);
+    return lastCarried = again == stood.end() ? carried : again->second;
 }
 
 // If the user wants to edit, and this text can be edited, what he types goes where he looks.
@@ -471,7 +476,7 @@ void ViewerModel::noteLookedElsewhere() { detachedFromFocus = true; }
 
 void ViewerModel::focus() {
     if (!wantsToEdit) keysAhead.drop();            // what was typed before was not meant for this file
-    wantsToEdit = isAwaited() || editor;             // of this text only: the wish doesn't hold for the next one
+    wantsToEdit |= isAwaited() || editor;          // where there is no text for a moment, its user goes on when it is back
     if (editor) editor->isReading = false;
     if (container && markdown->showsSource()) placeCaretInSight();         // without a caret the letters would go nowhere
     focusToRead();

@@ -90,8 +90,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     // ---- What is typed for a text that is not there yet (ViewerAhead.cpp) ----
 
     bool awaitsOther() const;                      // the text that still shows is of another file than the one asked for
-    // Keys are kept for the shown file, or for one that was left; with a repository: in that one.
-    bool awaitsTyped(const std::optional<Location>& repository = {}) const;
+    // Keys are kept for the shown file, or for one that was left; with repositories: in these.
+    bool awaitsTyped(const QList<Location>& repositories = {}) const;
     QList<DiffRequest> awaitedFiles() const;       // those for which keys are kept
     void passKeysOn();                             // gives kept keys to the text, as soon as a view can take them
     void takeKeys(KeysAhead& typedBefore);         // keys that were typed for this file before it was asked for
@@ -143,10 +143,11 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void finishComposition();                      // whatever an input method still composes becomes text like any other
     // Takes another program's version into the text. False: some typed lines had to give way. The user is told, and undo brings
     // them back.
-    bool adoptOutsideChange(const SideBytes& onDisk);
-    void noteWritten();
-    void noteGone() { signature.clear(); }
+    bool adoptOutsideChange(const SideBytes& onDisk, const std::optional<QByteArray>& before = {});
+    void noteFile(const QString& stamp);           // the text knows that version of it
+    void noteGone();
     void lookAtFile();
+    void reload();                                 // in place. What is being typed stays, and only the other side is new
     void toast(const QString& message) const;
     // Changes with the shown file on disk and with the other side: while it is the same, so are the lines.
     const QString& textSignature() const { return signature; }
@@ -162,7 +163,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
     bool showsConflicts() const;                   // the file of the working tree that Git could not merge
     std::optional<int> conflictAt(int line) const; // which one it is part of; counts from 0
-    bool revertHunkInText(int hunk);               // and saves; false: not possible here, or not saved
+    bool revertHunkInText(int hunk);               // and saves; false: not possible here
     bool editsMatchBase() const;                   // saved, and the same as the other side of the comparison
     void undoLastEdit();                           // and saves
 
@@ -185,8 +186,6 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void documentChanged() const;
 
     // Loading
-    void reload();                                 // in place
-    void loadOnceMore();                           // what was typed meanwhile is missing
     void goOnBesideStash(const QByteArray& left);
     void apply(const std::shared_ptr<DiffDocument>& next, bool keepPosition);
     void showOnCanvas(bool stays);
@@ -212,6 +211,10 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     };
     Places placesNow(const std::optional<EditorSession::Selection>& selection) const;
     Places placesSince(const Places& then, const DiffDocument& old) const;       // in the text that has taken the old one's place
+    // Of a file that Git has exchanged: the selection as it was when the file held that version before, unless the user has moved
+    // it since. `carried`: where it has come to lie.
+    using Selected = std::optional<EditorSession::Selection>;
+    Selected selectionIn(const QByteArray& version, const Selected& carried, const QByteArray& before, const Selected& then);
     void goOnTyping();
     void placeCaretInSight();                      // where there is none
     int visibleRowCount() const;
@@ -232,17 +235,15 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     // The shown file on disk
     // While the signature of the file and of the other side stays the same, the document is current.
     static QString signatureOf(const QString& fileStamp, const std::optional<QString>& base);
-    void compareWithDisk(const SideBytes& onDisk, const QByteArray& fingerprint, const QString& nowSignature);
+    Task<> lookThere(DiffRequest shown, QString nowSignature);           // on its host
+    void compareWithHost(const SideBytes& onDisk, const QByteArray& fingerprint, const QString& nowSignature);
 
     // The editing session and its comparison
     void beginEditing(const std::optional<EditorSession::Selection>& before = {});         // in the text that may come back
     void textChanged(const QList<EditorSession::Outcome>& outcomes);
     void endEditing();
-    // While somebody types in a file, its text is never loaded anew: only the other side of the comparison is.
-    bool keepsText(const DiffDocument& loaded, bool keepPosition) const;
-    void goOnIn(const std::shared_ptr<DiffDocument>& loaded);
+    void followEditing();                          // shows what is done to the text
     void pauseEditing();
-    void followEditing(const std::shared_ptr<EditorSession>&);
     void compareSoon();
     void compareAgain();
     void applyHunks(const QList<Hunk>& hunks, const std::optional<QString>& note);
@@ -260,13 +261,14 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
         std::optional<QByteArray> beforeStash = {};        // or what it held when it was left, and will hold again
     };
     TaskSlot loadTask;
-    int overtaken = 0;                             // loads in a row that somebody's typing has made useless
     std::optional<LinePosition> pendingPlace;        // to go to when the document is there
     bool landOnLastHunk = false;                   // after a step back into the file before
     bool wantsToEdit = false;                      // the user wants to edit the requested file once it is there
     KeysAhead keysAhead;                           // what he has typed for it until then
     // Viewers that nobody sees: they put what was typed into files that the user left before they were loaded.
     QList<std::shared_ptr<ViewerModel>> unseen;
+    QList<std::pair<QByteArray, EditorSession::Selection>> stood;          // by version; see `selectionIn`
+    Selected lastCarried;
     int focusedLine = 0;                           // where the focused change begins
     bool detachedFromFocus = false;                // the user has looked elsewhere since a change was focused
     bool hasOnlyNewChanges = false;  // the user has stepped to no change since the file changed, so he begins with the first
@@ -280,12 +282,12 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     Reader whitespaceOption{[this] { followWhitespaceOption(); }};
 
     QString signature;                             // see `textSignature`
-    bool loadsTextAnew = false;                    // even so: the file holds another one, which could not be joined with it
     bool isCut = false;                            // the host has not answered everything: the text will be read again
     bool wasToLook = false;                        // somebody asked for a look at the file while it was loading
     std::optional<QString> loadedStamp;            // the `baseStamp` that the document was loaded for
 
     Listening textListener;                        // of `editor`
+    Listening changeListener;                      // of the disk: the next word is not typed behind what has gone
     Timer diffTimer, caretShown, nextLook;
     TaskSlot diffTask;
 };

@@ -56,14 +56,6 @@ struct EditedText {
     }
 };
 
-// From the first line to the last that are others.
-LineEdit differenceOf(const QStringList& before, const QStringList& after) {
-    const qsizetype start = std::ranges::mismatch(before, after).in1 - before.begin();
-    const qsizetype same = std::mismatch(before.rbegin(), before.rend(), after.rbegin(), after.rend()).first - before.rbegin();
-    const qsizetype end = std::min(same, std::min(before.size(), after.size()) - start);
-    return {int(start), int(before.size() - start - end), int(after.size() - start - end)};
-}
-
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------------- Comparing after edits
@@ -110,51 +102,34 @@ void ViewerModel::hunksChanged() {
 void ViewerModel::beginEditing(const std::optional<EditorSession::Selection>& before) {
     readOnlyReason.set(document->editing ? document->editing->readOnlyReason : std::nullopt);
     if (!container) return;
-    const auto session = EditorSession::open(*document, request->root, request->path, request->ignoreWhitespace);
-    if (!session) {
+    const auto opened = EditorSession::open(*document, request->root, request->path, request->ignoreWhitespace);
+    if (!opened) {
         if (*readOnlyReason && typed->isMissing(request->root, request->path))
             toast(fill(say("Your unsaved changes to this file are still kept, but it cannot be edited now: %1",
                            "这个文件没保存成功的修改还保留着，但它现在不能编辑：%1"),
                        **readOnlyReason));
         return;
     }
-    session->isReading = !wantsToEdit;
-    const auto returning = typed->begin(session);
-    followEditing(session);
-    if (returning) typed->bringBack(*returning, before.value_or(EditorSession::Selection()));
-}
-
-void ViewerModel::followEditing(const std::shared_ptr<EditorSession>& session) {
-    if (container) container->canvas->setEditor(session);
-    textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
-}
-
-bool ViewerModel::keepsText(const DiffDocument& loaded, bool keepPosition) const {
-    const bool canBeEdited = loaded.isText() && loaded.editing && !loaded.editing->readOnlyReason;
-    return keepPosition && !loadsTextAnew && canBeEdited && editor && editor->hasEdits && isShown(*editor);
-}
-
-// The text keeps its steps of undo, and all that is known of its file. What that holds now is for `lookAtFile`.
-void ViewerModel::goOnIn(const std::shared_ptr<DiffDocument>& loaded) {
-    pauseEditing();
-    if (loaded->editing->file.fingerprint != editor->disk.fingerprint) {
-        signature.clear();
-        wasToLook = true;
+    const auto [text, hidden] = typed->begin(opened, request->ignoreWhitespace);
+    if (text != opened) {                          // which has other lines
+        showOnCanvas(true);
+        hunksChanged();
     }
-    const LineEdit typed = differenceOf(loaded->right->lines, editor->lines());
-    loaded->right = editor->document->right;
-    if (!loaded->isPlainFile) loaded->hunks = EditableText::adjustHunks(std::move(loaded->hunks), typed);
-    loaded->realign(std::move(loaded->hunks));
-    editor->base = loaded->editing->base;
-    editor->ignoreWhitespace = request->ignoreWhitespace;
-    editor->document = loaded;
-    compareSoon();
+    text->isReading = !wantsToEdit;
+    followEditing();
+    if (hidden) typed->bringBack(*hidden, before.value_or(EditorSession::Selection()));
+    if (text != opened) compareSoon();
+}
+
+void ViewerModel::followEditing() {
+    if (container) container->canvas->setEditor(editor);
+    textListener = editor->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
 }
 
 void ViewerModel::endEditing() {
     if (editor && *request && (*request)->root == editor->root && (*request)->path == editor->path)
         wantsToEdit = editor->selection && !editor->isReading;
-    typed->leave(editor && isShown(*editor) ? TypedText::Leaving::Reload : TypedText::Leaving::File);
+    typed->leave();
     pauseEditing();
 }
 
@@ -204,9 +179,9 @@ void ViewerModel::finishComposition() {
     editor->edit({place, place, text}, EditorSession::Kind::typing, {place, place});
 }
 
-void ViewerModel::noteWritten() {
-    signature = signatureOf(HostFiles::stamp(editor->path, editor->root), loadedStamp);
-    blame->updateSoon();
+void ViewerModel::noteFile(const QString& stamp) {
+    const QString now = signatureOf(stamp, loadedStamp);
+    if (std::exchange(signature, now) != now) blame->updateSoon();
 }
 
 }  // namespace qorv

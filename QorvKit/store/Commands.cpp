@@ -77,9 +77,6 @@ void save(AppStore& store) {
     if (const auto& editor = store.viewer->editor) {
         // Saving by hand tries the host anew, whatever failed before.
         if (const auto host = editor->root.sshTarget()) SSHConnection::connection(*host).clearFailure();
-        // A slow disk holds nobody up for long: it has the text already.
-        const bool isLate = store.viewer->typed->saveUnasked() == TextState::onItsWay && !editor->root.isRemote();
-        if (isLate) return store.showToast(say("Saved as soon as the disk answers", "磁盘响应后就会保存"));
         if (store.viewer->typed->save() == TextState::waits) {
             const QString reason = RepositoryWork::of(editor->root)->whatKeepsStill();
             store.showToast(fill(say("Saved as soon as “%1” has ended", "“%1”结束后就会保存"), reason));

@@ -104,7 +104,7 @@ void confirmDeleteNewFiles(AppStore& store, const QList<FileChange>& chosen, Pro
 }
 
 void deleteNewFiles(AppStore& store, const QList<ProjectChanges>& groups) {
-    if (store.viewer->typed->save() == TextState::refused) return;
+    store.viewer->typed->save();
     int total = 0;
     bool isRemote = false;
     QList<UndoableChange::Step> steps;

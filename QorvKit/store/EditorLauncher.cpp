@@ -71,7 +71,8 @@ void launch(AppStore& store, const ExternalEditor& editor, const std::optional<Q
     store.viewer->typed->userLeft();
     const auto tell = [&store, editor, opened](const QString& problem) { showFailure(store, editor.name, problem, opened); };
     const std::function<void(QString)> report = weakly(store.shared_from_this(), tell);
-    spawn(store.weak_from_this(), [words, folder, report]() -> Task<> {
+    spawn(store.weak_from_this(), [&store, words, folder, report]() -> Task<> {
+        co_await store.viewer->typed->saveAndWait({Location::folder(folder)});
         const QString program = words->first();
         const auto ended = [program, report](const process::Exit& exit, const QByteArray& errors) {
             if (exit != process::Exit()) report(problemOf(program, exit, errors));

@@ -63,8 +63,8 @@ void showHistoryOfSelection(AppStore& store) {
         return filter ? showHistory(store, *filter, *project) : store.showToast(linesAreNew());
     }
     if (isNotCommitted(request.path, *project)) return store.showToast(linesAreNew());
-    if (store.viewer->typed->save() == TextState::refused) return;       // what is on disk is compared
     spawn(store.shared_from_this(), [&store, lines, path = request.path, project = project->shared_from_this()]() -> Task<> {
+        if (!co_await store.viewer->typed->saveAndWait({project->url})) co_return;     // what is on disk is compared
         const auto filter = co_await background([&, committed = committedPath(path, *project), repo = project->url] {
             return historyOfWorkingLines(lines, path, committed, repo);
         });

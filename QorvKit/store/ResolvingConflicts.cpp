@@ -33,8 +33,8 @@ static DialogRequest aboutUndecided(const QString& path, const QString& problem)
 }
 
 void markResolved(AppStore& store, const QString& path, Project& project) {
-    if (store.viewer->typed->save() == TextState::refused) return;
     AwaitedDialog::withoutField(store, [&store, path, kept = project.shared_from_this()]() -> Task<> {
+        if (!co_await store.viewer->typed->saveAndWait({kept->url})) co_return;
         const auto [conflict, hasMarkers] = co_await background([path, repo = kept->url] {
             const Git::Conflict found = Git::conflict(path, repo);
             const auto bytes = HostFiles::readRegularFile(repo.child(path));

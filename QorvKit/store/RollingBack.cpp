@@ -142,7 +142,7 @@ void confirmRollBack(AppStore& store, const QList<FileChange>& chosen, Project& 
 }
 
 void rollBack(AppStore& store, const QList<ProjectChanges>& groups) {
-    if (store.viewer->typed->save() == TextState::refused) return;
+    store.viewer->typed->save();
     int total = 0;
     QList<UndoableChange::Step> steps;
     QList<Action> forget;
@@ -221,6 +221,7 @@ static void keepWayBack(AppStore& store, UndoItem item, const DiffRequest& reque
                         const std::optional<QByteArray>& after) {
     if (!before || !after) return;                 // such a text cannot be saved
     spawn(store.shared_from_this(), [=, &store]() mutable -> Task<> {
+        co_await store.viewer->typed->saveAndWait({request.root});
         try {
             const auto record = co_await background([=, name = item.summary] {
                 const auto record = WorkingTree::recordOfEdit(request.path, request.root, *before, *after);
@@ -257,7 +258,7 @@ static void rollBackHunkInText(AppStore& store, int hunk, Project& project) {
     if (!store.viewer->revertHunkInText(hunk)) return;
     keepWayBack(store, item, request, before, bytes());
     const auto* source = std::get_if<DiffRequest::Worktree>(&request.source);
-    const bool isWhole = store.viewer->editsMatchBase() && !request.oldPath && source && source->base == "HEAD";
+    const bool isWhole = bytes() == store.viewer->editor->base && !request.oldPath && source && source->base == "HEAD";
     isWhole ? unstage(store, request.path, project) : project.following.refresh();
     store.viewer->focus();
     const auto takeBack = [&store, id = item.id, text = std::weak_ptr(store.viewer->editor)] {

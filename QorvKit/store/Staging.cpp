@@ -110,7 +110,8 @@ void stageFiles(AppStore& store, const QList<ProjectChanges>& groups, bool stage
         stage || std::ranges::none_of(files, [](const auto& file) { return file.stage == Stage::staged && hasLaterEdits(file); });
     for (const auto& [project, changes] : picked) project->changes.tick({stage, changes});     // at once, however long Git takes
     inTurn(store, projects, [&store, stage, projects, what = indexChange(steps, summary, isQuiet)]() -> Task<> {
-        if (!stage || store.viewer->typed->save() != TextState::refused) co_return void(co_await Undo::apply(store, what));
+        const bool isSaved = !stage || co_await store.viewer->typed->saveAndWait(placesOf(projects));
+        if (isSaved) co_return void(co_await Undo::apply(store, what));
         for (const auto& project : projects) project->following.refresh();  // which shows them where they are
     });
 }
@@ -123,7 +124,7 @@ void stageLines(AppStore& store, const QSet<ChangeLine>& lines, const FileChange
         : unstages ? say("Unstaged lines of %1", "已取消暂存 %1 的部分行") : say("Staged lines of %1", "已暂存 %1 的部分行");
     const QString named = aboutFiles({change}, summary, {});
     inTurn(store, {project.shared_from_this()}, [=, &store, kept = project.shared_from_this()]() -> Task<> {
-        if (store.viewer->typed->save() == TextState::refused) co_return;
+        if (!co_await store.viewer->typed->saveAndWait({kept->url})) co_return;
         co_await kept->following.upToDate();
         const auto now = asListed(change, *kept);
         if (!now) co_return;                       // a tick before this one has taken all of it
@@ -178,7 +179,7 @@ void setTracked(AppStore& store, bool add, const QList<FileChange>& changes, Pro
     inTurn(store, {project.shared_from_this()}, [&store, add, changes, kept = project.shared_from_this()]() -> Task<> {
         const auto files = stillWanted(add, changes, *kept);
         if (files.isEmpty()) co_return;
-        if (add && store.viewer->typed->save() == TextState::refused) co_return forgetTicks(files, *kept);
+        if (add && !co_await store.viewer->typed->saveAndWait({kept->url})) co_return forgetTicks(files, *kept);
 
         const QString summary = add ? aboutFiles(files, say("Added %1 to Git", "已将 %1 添加到 Git"),
                                                  say("Added %1 files to Git", "已将 %1 个文件添加到 Git"))

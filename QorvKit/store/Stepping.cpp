@@ -104,7 +104,7 @@ bool stepFile(AppStore& store, int offset) {
 // The list keeps its selected row: from there its user goes on, or opens the file again.
 void closeViewer(AppStore& store) {
     auto* project = store.selectedProject();
-    if (!project || !store.viewer->request.peek() || store.viewer->typed->save() == TextState::refused) return;
+    if (!project || !store.viewer->request.peek()) return;
     if (store.viewer->isKeyboardInViewer()) store.viewer->onExit();
     project->browsedPath.set({});
     project->viewerClosed.set(true);

@@ -89,7 +89,7 @@ void change(AppStore& store, UndoableChange what) {
     if (what.steps.isEmpty() || isInLongWork(store, repositoriesOf(what))) return;
     edit(store, [&store, what = std::move(what)]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter(repositoriesOf(what));
-        if (store.viewer->typed->save() != TextState::refused) co_await apply(store, what);
+        if (co_await store.viewer->typed->saveAndWait(repositoriesOf(what))) co_await apply(store, what);
     });
 }
 
@@ -302,7 +302,7 @@ void undo(AppStore& store, const QUuid& id) {
     store.undoStack.removeIf([&](const UndoItem& other) { return other.id == id; });
     edit(store, [&store, item]() -> Task<> {
         const auto alone = co_await RepositoryWork::enter(repositoriesOf(item, store));
-        if (store.viewer->typed->save() == TextState::refused) co_return store.undoStack.append(item);
+        if (!co_await store.viewer->typed->saveAndWait(repositoriesOf(item, store))) co_return store.undoStack.append(item);
         co_await takeBack(store, item);
     });
 }
@@ -331,7 +331,7 @@ static Task<> takeBack(AppStore& store, UndoItem item) {
 // Over later changes, which can be brought back in their turn.
 static Task<> restoreAnyway(AppStore& store, UndoItem rest) {
     const auto alone = co_await RepositoryWork::enter(repositoriesOf(rest, store));
-    if (store.viewer->typed->save() == TextState::refused) co_return;
+    if (!co_await store.viewer->typed->saveAndWait(repositoriesOf(rest, store))) co_return;
     UndoItem replaced{.parts = {}, .summary = say("Restored the earlier files", "已恢复之前的文件")};
     Undone undone{.rest = {.parts = {}, .summary = rest.summary}};
     for (const auto& part : rest.parts) {

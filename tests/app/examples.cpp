@@ -125,8 +125,8 @@ Task<> writeAlone(std::shared_ptr<Project> project) {
     const auto alone = co_await RepositoryWork::enter({project->url});
 }
 
-void goOnWithTheDisk(AppStore& store) {
-    if (store.viewer->typed->save() == TextState::refused) return;    // whoever goes on now finds on disk what is seen
+Task<> goOnWithTheDisk(AppStore& store, const Project& project) {
+    if (!co_await store.viewer->typed->saveAndWait({project.url})) co_return;       // now the disk has what is seen
 }
 
 // ---- store ----

@@ -246,6 +246,23 @@ TEST_F(Stashes, AreReadWholeWhileAnotherGitTakesThemBack) {
     EXPECT_EQ(Git::beforeStash("a", "B\n", "A\n", repo.location()), "A\n");
 }
 
+// All working trees have one list of stashes.
+TEST_F(Stashes, AreYoungForAMomentWhereTheyWereMade) {
+    const test::Folder folder;
+    repo.git({"worktree", "add", "--quiet", folder.path("other")});
+    const Location other = Location::folder(folder.path("other"));
+    EXPECT_EQ(Git::youngStashes(0, here), QStringList());
+    repo.write("new", "new\n");
+    const StashEntry entry = stash("a", "2\n");
+    EXPECT_EQ(Git::youngStashes(0, here), QStringList(entry.hash));
+    EXPECT_EQ(Git::youngStashes(0, other), QStringList());
+    EXPECT_EQ(Git::youngStashes(entry.date.toSecsSinceEpoch(), here), QStringList());
+    const auto changed = Git::fileInStash(entry.hash, "a", here), same = Git::fileInStash(entry.hash, "b", here);
+    EXPECT_EQ(changed.before, "1\n");
+    EXPECT_EQ(changed.stashed, "2\n");
+    EXPECT_EQ(same.stashed, std::nullopt);
+}
+
 TEST_F(Stashes, KnowTheirBranch) {
     struct Case {
         QString message;

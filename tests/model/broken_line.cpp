@@ -148,8 +148,8 @@ TEST_F(ViewerOnBrokenLine, KeepsNobodyWaitingInOtherRepositories) {
     host.fallSilent();
     type("typed ", 0);
     std::optional<bool> here, there;
-    spawn([&]() -> Task<> { here = co_await viewer->typed->saveAndWait(repo.location()); });
-    spawn([&]() -> Task<> { there = co_await viewer->typed->saveAndWait(request.root); });
+    spawn([&]() -> Task<> { here = co_await viewer->typed->saveAndWait({repo.location()}); });
+    spawn([&]() -> Task<> { there = co_await viewer->typed->saveAndWait({request.root}); });
     EXPECT_TRUE(waitFor([&] { return here.has_value(); }));
     EXPECT_TRUE(*here);
     EXPECT_FALSE(there);

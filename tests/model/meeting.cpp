@@ -363,7 +363,7 @@ struct World final : Surroundings {
             if (QString::number(stash.id) == id) return {id, textOf(stash.before), textOf(stash.words)};
         return {id, {}, {}};
     }
-    bool isInIndex(const QByteArray& version) override { return wroteGit && version == textOf(heads[isOnBranch]); }
+    bool isCheckedOut(const Found& found) override { return wroteGit && found.bytes == textOf(heads[isOnBranch]); }
     qint64 now() override { return hour * whileLong; }
 
     bool hasLeases = true;
@@ -396,11 +396,8 @@ struct Editor {
         const Met met = qorv::meet({text->disk.bytes, typed, false, isGoingOn}, file, world);
         file = met.file;
         world.onItsWay = 0;
-        for (const auto& [before, theirs] : met.theirs) {
-            text->disk = FileDigest{before};
-            text->savedVersion = -1;               // until the join finds that the file has the text
-            isLost |= !text->join(*EditableText::decode(theirs), theirs);
-        }
+        for (const auto& [before, theirs] : met.theirs)
+            isLost |= !text->join(*EditableText::decode(theirs), theirs, before);
         if (met.state == Met::State::Together && met.theirs.isEmpty() && typed) text->markSaved({now}, version);
         world.told += "\n  the editor " + std::string(met.isWritten ? "has written" : "has looked") + " and shows " +
                       namesOf(wordsOf(bytes()).value_or(0)) + (met.file.isInDoubt() ? ", in doubt" : "");

@@ -7,6 +7,7 @@
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"
+#include "model/saved.h"
 #include "platform/files/prefs.h"
 #include "platform/tasks/tasks.h"
 #include "platform/testing/fakes.h"
@@ -57,8 +58,10 @@ class ViewerTest : public testing::Test {
     }
     // Everything that is under way has come to an end; timers have not.
     void settle() {
-        test::waitFor([&] { return !viewer->isLoading && !viewer->blame->isAsking && backgroundCalls() == 0; });
-        for (int turn = 0; turn < 5; ++turn) QCoreApplication::processEvents();
+        for (int step = 0; step < 4; ++step) {     // one may lead to the next
+            test::waitFor([&] { return !viewer->isLoading && !viewer->blame->isAsking && backgroundCalls() == 0; });
+            for (int turn = 0; turn < 5; ++turn) QCoreApplication::processEvents();
+        }
         test::waitFor([&] { return !viewer->isLoading && backgroundCalls() == 0; });
     }
     void pass(std::chrono::milliseconds time) {
@@ -73,7 +76,11 @@ class ViewerTest : public testing::Test {
             return QList{viewer->editor->edit({place, place, text}, EditorSession::Kind::typing, *viewer->editor->selection)};
         });
     }
-    bool save() const { return viewer->typed->save() != TextState::refused; }
+    // Hosts are not waited for.
+    bool save() const {
+        const bool isOnHost = viewer->editor && viewer->editor->root.isRemote();
+        return (isOnHost ? viewer->typed->save() : test::saved(*viewer->typed)) != TextState::refused;
+    }
     QString text() const { return viewer->document->right->lines.join('\n'); }
 
     QApplication& application = test::application();

@@ -54,8 +54,10 @@ TEST_F(Edits, TakeChangesBackWithTheirLineEndings) {
         viewer->open(change(name));
         settle();
         EXPECT_TRUE(viewer->revertHunkInText(0));
+        settle();
         EXPECT_EQ(repo.read(name), base) << now.constData();
         viewer->undoLastEdit();
+        settle();
         EXPECT_EQ(repo.read(name), now);
         canvas->redo();
         EXPECT_TRUE(save());
@@ -80,9 +82,11 @@ TEST_F(Edits, TakeAnyChangeBack) {
         viewer->open(change("a"));
         settle();
         EXPECT_TRUE(viewer->revertHunkInText(hunk)) << now;
+        settle();
         EXPECT_EQ(repo.read("a"), after) << now;
         EXPECT_EQ(viewer->editsMatchBase(), after == base) << now;
         viewer->undoLastEdit();
+        settle();
         EXPECT_EQ(repo.read("a"), now);
     }
     EXPECT_FALSE(viewer->revertHunkInText(99));
@@ -92,17 +96,22 @@ TEST_F(Edits, TakeAnyChangeBack) {
 TEST_F(Edits, TakeAllChangesBackToTheLastByte) {
     const QByteArray texts[] = {"\n", "\n\n", "a\n", "a", "a\n\n", "\na\n", "a\r\nb\r\n", "a\nb\r\n", "a\nb\n", ""};
     for (const QByteArray& base : texts) {
-        repo.commit(QString::fromLatin1(base.toHex()), "a", base);
+        // Each in a file of its own: whoever writes over what was just saved may not have read it.
+        const auto nameOf = [&](const QByteArray& now) { return QString::fromLatin1(base.toHex() + '-' + now.toHex()); };
+        for (const QByteArray& now : texts) repo.write(nameOf(now), base);
+        repo.commit("next");
         for (const QByteArray& now : texts) {
             if (now == base) continue;
-            repo.write("a", now);
-            viewer->open(change("a"));
+            const QString name = nameOf(now);
+            repo.write(name, now);
+            viewer->open(change(name));
             settle();
             for (int i = 0; i < 4 && viewer->canRevertChanges() && viewer->editor; i++) {
                 EXPECT_TRUE(viewer->revertHunkInText(0));
+                settle();
                 pass(std::chrono::seconds(1));
             }
-            if (viewer->editor) EXPECT_EQ(repo.read("a").toHex(' '), base.toHex(' ')) << "from " << now.toHex(' ').constData();
+            if (viewer->editor) EXPECT_EQ(repo.read(name).toHex(' '), base.toHex(' ')) << "from " << now.toHex(' ').constData();
         }
     }
 }
@@ -119,6 +128,7 @@ TEST_F(Edits, KeepUnderlinedHeadingsOfASide) {
     request.kind = FileChange::Kind::conflicted;
     show(request);
     viewer->applyConflictChoice(0, ConflictChoice::ours);
+    settle();
     EXPECT_EQ(repo.read("a"), "License\n=======\nMIT\n");
 }
 
@@ -138,6 +148,7 @@ TEST_F(Edits, SettleConflicts) {
     viewer->applyConflictChoice(0, ConflictChoice::both);
     viewer->applyConflictChoice(0, ConflictChoice::ours);
     viewer->applyConflictChoice(7, ConflictChoice::ours);
+    settle();
     EXPECT_EQ(repo.read("a"), "1\nours\ntheirs\n2\nours\n3\n");
     EXPECT_EQ(viewer->conflictCount, 0);
     EXPECT_TRUE(canvas->conflicts.isEmpty());

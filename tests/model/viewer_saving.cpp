@@ -39,6 +39,12 @@ struct Saving : ViewerTest {
         request.root = host.location(repo.path());
         show(request);
     }
+    bool comesToBeSaved() {
+        return test::waitFor([&] {
+            clock.advance(50ms);
+            return !*viewer->typed->isDirty;
+        });
+    }
     std::string lastToast() const { return toasts.isEmpty() ? std::string() : toasts.last().toStdString(); }
 };
 
@@ -132,6 +138,7 @@ TEST_F(Saving, BringsTheOwnBackAlsoBehindALaterVersion) {
     }
     repo.write("a.txt", "theirs, too\n");
     show(change("a.txt"));
+    pass(1s);
     EXPECT_EQ(text(), "theirs, too");
     EXPECT_FALSE(viewer->typed->isDirty);
     EXPECT_THAT(lastToast(), HasSubstr("Ctrl+Z"));
@@ -190,20 +197,22 @@ TEST_F(Saving, TakesNothingForDeletedThatAnotherProgramIsStillWriting) {
         type();
         {
             const auto program = writeLater(10ms, "THREE\n");
-            test::waitFor([&] { return viewer->typed->saveUnasked() != TextState::refused; });
+            viewer->typed->saveUnasked();
+            EXPECT_TRUE(comesToBeSaved());
         }
         typed += "my ";
         EXPECT_EQ(repo.read("a.txt"), typed + "one\ntwo\nTHREE\n");
 
         type();                                    // one that takes its time
-        EXPECT_EQ(viewer->typed->saveUnasked(), TextState::refused);
+        viewer->typed->saveUnasked();
+        settle();
+        EXPECT_TRUE(viewer->typed->isDirty);
         EXPECT_EQ(text().toUtf8(), "my " + typed + "one\ntwo\nTHREE");
         {
             const auto program = writeLater(100ms, "three\n");
             viewer->refresh({});
-            settle();
+            EXPECT_TRUE(comesToBeSaved());
         }
-        EXPECT_TRUE(save());
         typed += "my ";
         EXPECT_EQ(repo.read("a.txt"), typed + "one\ntwo\nthree\n");
     }
@@ -212,7 +221,8 @@ TEST_F(Saving, TakesNothingForDeletedThatAnotherProgramIsStillWriting) {
     // Whoever commits waits for it, whoever can't is told.
     this->type("my ", 0);
     repo.write("a.txt", "");
-    EXPECT_FALSE(save());
+    viewer->typed->save();
+    settle();
     EXPECT_THAT(lastToast(), HasSubstr("still writing"));
     std::optional<bool> isSaved;
     spawn([&]() -> Task<> { isSaved = co_await viewer->typed->saveAndWait(); });
@@ -238,7 +248,7 @@ TEST_F(Saving, WaitsUntilAnotherProgramHasClosedTheFile) {
     };
     begin("one\n");
     type("my ", 2);
-    EXPECT_NE(viewer->typed->saveUnasked(), TextState::saved);
+    viewer->typed->saveUnasked();
     viewer->refresh({});
     settle();
     EXPECT_EQ(text(), "one\ntwo\nmy three");
@@ -250,9 +260,14 @@ TEST_F(Saving, WaitsUntilAnotherProgramHasClosedTheFile) {
 
     begin("one\ntwo\nmy three\nfour\nlogged\n");          // and never closes it
     type("and ", 2);
-    EXPECT_FALSE(save());
-    for (int tries = 0; tries < 5; ++tries) pass(4s);
+    pass(1s);
+    EXPECT_EQ(repo.read("a.txt"), "one\ntwo\nmy three\nfour\nlogged\n");
+    EXPECT_TRUE(save());                           // who asks has it written
     EXPECT_EQ(repo.read("a.txt"), "one\ntwo\nand my three\nfour\nlogged\n");
+    type("all ", 2);
+    files::setTime(repo.path("a.txt"), files::info(repo.path("a.txt"))->mtime - 10'000'000'000);
+    pass(1s);                                      // nothing has come for a while
+    EXPECT_EQ(repo.read("a.txt"), "one\ntwo\nall and my three\nfour\nlogged\n");
 }
 
 // Nobody can tell a program that takes seconds for its text from one that has deleted everything.
@@ -451,7 +466,9 @@ TEST_P(SavingBesideAStash, ShowsTheCommittedTextAtOnceWhereTheStashIsFromHere) {
         EXPECT_EQ(repo.read("a.txt"), "one\nand two\n");
         show(change("a.txt"));
         EXPECT_EQ(text(), "one\nand two");
-        repo.write("a.txt", "my " + committed);
+        canvas->undo();
+        type("my ", 0);
+        EXPECT_TRUE(save());
         show(change("b.txt"));
         show(change("a.txt"));
         viewer->focus();
@@ -525,6 +542,7 @@ TEST_F(SavingInTheMidstOfAStash, SavesAgainWhatGitHasWrittenOver) {
         beginStash("late");
         type("my ", 0);
         happens();
+        settle();
         EXPECT_EQ(repo.read("a.txt"), "my " + expected);
         end();
         EXPECT_EQ(repo.read("a.txt"), committed);
@@ -648,6 +666,7 @@ TEST_F(SavingInTheMidstOfAStash, KeepsWhatWasTypedBesideACheckout) {
         begin({"checkout", "--quiet", "other"});
         type("my ", 0);
         happens();
+        settle();
         EXPECT_EQ(repo.read("a.txt"), "my one\ntwo\n");
         end();
         EXPECT_EQ(repo.read("a.txt"), "one\ntwo\nthree\n");
@@ -715,8 +734,8 @@ TEST_F(Saving, DoublesNothingWhereChangesComeBackWhileItIsAsked) {
     type("AND\n", 0);
     repo.git({"stash"});
     repo.write(".git/go", "");
-    const QString bringsBack = "if rm .git/go 2>/dev/null; then git stash pop --quiet; fi </dev/null >&2; tr A-Z a-z";
-    repo.git({"config", "filter.up.clean", bringsBack});
+    const QString bringsBack = "if rm .git/go 2>/dev/null; then git stash pop --quiet; fi </dev/null >&2; tr a-z A-Z";
+    repo.git({"config", "filter.up.smudge", bringsBack});
     EXPECT_TRUE(save());
     EXPECT_FALSE(repo.has(".git/go"));
     EXPECT_EQ(repo.read("a.txt"), "AND\nMY\nONE\n");
@@ -766,7 +785,13 @@ TEST_F(Saving, DoesNotBlameTheDiskForASilentGit) {
         type("my ", 0);
         repo.write("a.txt", "one\ntwo\nTHREE\n");
         repo.write(".git/config", settings + "[include]\n\tpath = pipe\n");
-        EXPECT_EQ(save(), !hasStash);
+        viewer->typed->save();
+        if (!hasStash) settle();
+        EXPECT_TRUE(test::waitFor([&] {
+            if (hasStash) clock.advance(100ms);
+            return toasts.isEmpty() != hasStash;
+        }));
+        EXPECT_EQ(*viewer->typed->isDirty, hasStash);
         EXPECT_EQ(lastToast(), hasStash ? "Not saved yet: Git doesn't answer" : "");
         repo.write(".git/config", settings);
         EXPECT_TRUE(test::waitFor([&] {
@@ -822,14 +847,53 @@ TEST_F(Saving, KeepsTextsThatCannotBeSaved) {
     EXPECT_TRUE(viewer->typed->missing().isEmpty());
 }
 
+// It had read the file before the last save.
+TEST_F(Saving, BringsBackWhatAFormatterWritesOverWhenNobodyLooks) {
+    repo.commit("first", "a.txt", "one\ntwo\n");
+    repo.commit("second", "b.txt", "b\n");
+    for (const bool isSaved : {false, true}) {
+        SCOPED_TRACE(isSaved);
+        show(change("a.txt"));
+        const QByteArray read = repo.read("a.txt");
+        type("my ", 0);
+        if (isSaved) EXPECT_TRUE(save());
+        show(change("b.txt"));
+        EXPECT_EQ(repo.read("a.txt"), "my " + read);
+        repo.write("a.txt", read + "formatted\n");
+        pass(500ms);
+        EXPECT_EQ(repo.read("a.txt"), "my " + read + "formatted\n");
+    }
+    EXPECT_EQ(toasts, QStringList());
+}
+
+TEST_F(Saving, ShowsAKeptTextWithItsOwnLines) {
+    const QByteArray lines = QByteArray("line\n").repeated(200);
+    repo.commit("first", "a.txt", lines);
+    repo.commit("second", "b.txt", "b\n");
+    repo.write("a.txt", "new\n" + lines + "new\n");
+    show(change("a.txt"));
+    viewer->editor->change(0, [&] { return viewer->editor->replaceBatch({{{0, 0}, {200, 0}, "mine "}}, {}, {}); });
+    repo.remove("a.txt");
+    show(change("b.txt"));
+    repo.write("a.txt", "new\n" + lines + "new\n");
+    show(change("a.txt"));
+    EXPECT_EQ(text(), "mine line\nnew");
+    EXPECT_EQ(viewer->hunkCount, int(viewer->document->hunks.size()));
+}
+
 // Written in the midst of its work, it would be taken back with what a hook has put aside.
 TEST_F(Saving, EndsBeforeGitBeginsItsWork) {
     repo.commit("first", "a.txt", "one\n");
     show(change("a.txt"));
     type("mine ", 0);
     clock.advance(1s);                             // a worker is about to save it
-    const auto commit = RepositoryWork::of(repo.location())->keepStill();
-    EXPECT_EQ(repo.read("a.txt"), "mine one\n");
+    QByteArray found;
+    spawn([&]() -> Task<> {
+        const auto alone = co_await RepositoryWork::enter({repo.location()});
+        found = repo.read("a.txt");
+    });
+    EXPECT_TRUE(test::waitFor([&] { return !found.isEmpty(); }));
+    EXPECT_EQ(found, "mine one\n");
 }
 
 // Who types during a pull and looks at another file meanwhile must not take back what the pull has brought.
@@ -944,6 +1008,7 @@ TEST_F(Saving, LosesNothingWhileAFileLoads) {
     type("typed ", 0);
     settle();
     EXPECT_EQ(text(), "typed one");
+    pass(1s);
     EXPECT_EQ(repo.read("a.txt"), "typed one\n");
 }
 
@@ -1095,6 +1160,7 @@ TEST_F(Saving, GoesWithTheWindowAndComesBackWithTheNext) {
     show(change("a.txt"));
     type("typed ", 0);
     setAppActive(false);
+    settle();
     EXPECT_EQ(repo.read("a.txt"), "typed one\n");
     setAppActive(true);
 
@@ -1146,13 +1212,14 @@ TEST_F(SavingOnAWorker, LosesNothingThatIsTypedMeanwhile) {
             type("and ", 0);
             happens();
             expected = "and typed " + expected;
-            EXPECT_TRUE(repo.read("a.txt") == expected);           // at once
-            settle();
+            settle();                              // no pause is needed for that
+            EXPECT_TRUE(repo.read("a.txt") == expected);
             show(file(repo, "a.txt"));
             EXPECT_TRUE(repo.read("a.txt") == expected);
             EXPECT_FALSE(viewer->typed->isDirty);
         }
     }
+    for (int looks = 0; looks < 20; ++looks) pass(500ms);      // nobody looks back at the text that was left
     beginToSave(true);
     type("and ", 0);
     settle();
@@ -1172,7 +1239,7 @@ TEST_F(SavingOnAWorker, LetsNobodyWaitForASilentDisk) {
     type("typed ", 0);
     viewer->display(file(repo, "b.txt"));
     EXPECT_TRUE(repo.read("a.txt") == text);
-    EXPECT_TRUE(viewer->typed->isMissing(repo.location(), "a.txt"));
+    EXPECT_EQ(viewer->typed->missing().size(), 1);
     silence->set_value();
     settle();
     EXPECT_EQ(viewer->shown->path, "b.txt");

@@ -2,6 +2,7 @@
 
 #include "model/Find.h"
 #include "model/MarkdownOutline.h"
+#include "model/saved.h"
 #include "model/viewer.h"
 #include "platform/files/files.h"
 #include "platform/testing/robot.h"
@@ -502,7 +503,7 @@ TEST_F(Showing, TurnsFromATypedTextToOtherVersionsOfIt) {
     for (const DiffRequest::Source& other : others) {
         show(alone);
         type("typed ", 0);
-        ASSERT_EQ(viewer->typed->save(), TextState::saved);
+        ASSERT_EQ(test::saved(*viewer->typed), TextState::saved);
         viewer->display(change("a"));              // as the list asks by itself
         settle();
         EXPECT_EQ(viewer->request.peek(), alone);

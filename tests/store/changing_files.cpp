@@ -7,6 +7,7 @@
 #include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
+#include "model/saved.h"
 #include "store/ChangeTargets.h"
 #include "store/DeletingFiles.h"
 #include "store/IgnoringFiles.h"
@@ -270,7 +271,7 @@ TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsMovedInATerminal) {
         ASSERT_EQ(store->viewer->editor->path, next);
         EXPECT_FALSE(store->viewer->editor->isReading);
         type(" " + next);
-        EXPECT_EQ(store->viewer->typed->save(), TextState::saved);
+        EXPECT_EQ(test::saved(*store->viewer->typed), TextState::saved);
         line += " on " + next.toUtf8();
         EXPECT_EQ(repository.read(next), "one\n2\n" + line + "\n4\n");
         last = next;
@@ -283,7 +284,7 @@ TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsOnlyPutAside) {
     container.resize(800, 600);
     open({{"a", "1\n2\n3\n"}}, {{"a", "one\n2\n3\n"}});
     beginToType(container);
-    EXPECT_EQ(store->viewer->typed->save(), TextState::saved);
+    EXPECT_EQ(test::saved(*store->viewer->typed), TextState::saved);
     files::moveItem(repository.path("a"), repository.path("a~"));
     project->following.refresh();
     ASSERT_TRUE(waitFor([&] { return project->allChanges().size() == 2; }));
@@ -292,7 +293,7 @@ TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsOnlyPutAside) {
     repository.remove("a~");
     refresh(*project);
     type(" on");
-    EXPECT_EQ(store->viewer->typed->save(), TextState::saved);
+    EXPECT_EQ(test::saved(*store->viewer->typed), TextState::saved);
     EXPECT_EQ(repository.read("a"), "ONE\n2\n3 and on\n");
 }
 

@@ -4,6 +4,7 @@
 #include "model/Project.h"
 #include "model/Ticks.h"
 #include "model/TypedText.h"
+#include "model/saved.h"
 #include "store/Viewing.h"
 
 using namespace qorv;
@@ -22,7 +23,7 @@ TEST_F(DocumentPictures, GoIntoTheCommitOfTheirDocument) {
         const auto& editor = store->viewer->editor;
         const TextPosition end{0, int(editor->lines()[0].size())};
         editor->change(0, [&] { return QList{editor->edit({{0, 0}, end, text}, EditorSession::Kind::other, {})}; });
-        EXPECT_EQ(store->viewer->typed->save(), TextState::saved);
+        EXPECT_EQ(test::saved(*store->viewer->typed), TextState::saved);
         refresh(*project);
         refresh(*project);                         // Git has heard of it
     };

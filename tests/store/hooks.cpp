@@ -9,6 +9,7 @@
 #include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/leaving_out.h"
+#include "model/saved.h"
 #include "platform/files/files.h"
 #include "platform/tasks/stop.h"
 #include "store/Viewing.h"
@@ -350,7 +351,7 @@ TEST_F(HooksOfPushes, FindTheFilesAsTheyLeftThem) {
     EXPECT_TRUE(comesToHold("b", "typed 2\n"));
     EXPECT_TRUE(waitFor([&] { return files::exists(server.path("waiting")) && !project->work->isStill(); }));
     type("more ");
-    EXPECT_EQ(store->viewer->typed->save(), TextState::saved);
+    EXPECT_EQ(test::saved(*store->viewer->typed), TextState::saved);
     server.write("go", "");
     settle();
     EXPECT_EQ(pushed(), "Second") << dialog().toStdString();

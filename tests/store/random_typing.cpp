@@ -9,6 +9,7 @@
 #include "model/Following.h"
 #include "model/Project.h"
 #include "model/TypedText.h"
+#include "model/saved.h"
 #include "store/Viewing.h"
 #include "support/random_text.h"
 
@@ -172,7 +173,7 @@ TEST_F(RandomTyping, AgreesWithASimpleModel) {
         ASSERT_TRUE(waitFor([&] { return editor() && editor()->path == shown; })) << latest();
         ASSERT_EQ(own(typed()), own(text().now)) << "step " << i << '\n' << latest();
         if (i % 10) continue;
-        ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
+        ASSERT_EQ(test::saved(*store->viewer->typed), TextState::saved);
         refresh(*project);
         for (const auto& [path, text] : texts.asKeyValueRange()) ASSERT_EQ(repository.read(path), text.now) << latest();
         const QString version = (project->isStaging() ? ":0:" : "HEAD:") + shown;
@@ -223,7 +224,7 @@ struct BothAdding : RandomTyping {
         for (int times = upTo(4, random); times > 0; --times) upTo(1, random) ? typeOn() : refresh(*project);
         const bool isAsked = upTo(4, random) == 0 && store->viewer->typed->isDirty;
         if (isAsked) {                             // all that is seen is in the file now; what others wrote may have gone before
-            EXPECT_EQ(store->viewer->typed->save(), TextState::saved);
+            EXPECT_EQ(test::saved(*store->viewer->typed), TextState::saved);
             const QString seen = editor()->lines().join('\n');
             added.removeIf([&](const QString& word) { return word.startsWith("theirs") && !seen.contains(word); });
         }
@@ -253,7 +254,7 @@ TEST_F(BothAdding, LoseNoWord) {
         QString missing;
         EXPECT_TRUE(waitFor([&] {                  // what others have taken back may bring more to save
             refresh(*project);
-            if (store->viewer->typed->save() != TextState::saved) return false;
+            if (test::saved(*store->viewer->typed) != TextState::saved) return false;
             const QString text = repository.read("a");
             const auto lost = std::ranges::find_if(added, [&](const QString& word) {
                 return text.count(QRegularExpression(word + "(?!\\d)")) != 1;

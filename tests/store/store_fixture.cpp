@@ -56,8 +56,9 @@ std::shared_ptr<void> StoreTest::keepUnsaved(AppStore& window, const Location& r
     document->editing = EditInfo{.file = FileDigest::of("elsewhere", false)};
     const auto text = EditorSession::open(document, root, path, false);
     text->edit({{0, 0}, {0, 0}, "typed "}, EditorSession::Kind::typing, {});
-    window.viewer->typed->begin(text);
-    window.viewer->typed->leave(TypedText::Leaving::File);
+    window.viewer->typed->begin(text, false);
+    window.viewer->typed->leave();
+    waitFor([&] { return !window.viewer->typed->isOnItsWay(); });        // its disk has refused it
     return {nullptr, [&window, text](void*) {
         text->markSaved("typed elsewhere");
         window.viewer->typed->saveLeft();

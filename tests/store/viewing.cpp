@@ -7,6 +7,7 @@
 #include "model/ProjectFiles.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
+#include "model/saved.h"
 #include "settings/ChangesSettings.h"
 #include "platform/files/paths.h"
 #include "store/Groups.h"
@@ -126,7 +127,7 @@ TEST_F(ViewingTest, LeavesATypedFileThatIsDeletedElsewhere) {
     Viewing::followSelectedChange(*store, *project);
     ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "new.txt"; }));
     store->viewer->editor->change(0, [&] { return store->viewer->editor->replaceBatch({{{0, 0}, {0, 0}, "typed "}}, {}, {}); });
-    ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
+    ASSERT_EQ(test::saved(*store->viewer->typed), TextState::saved);
     refresh();
     EXPECT_EQ(path(), "new.txt");
 
@@ -239,7 +240,7 @@ TEST_F(ViewingTest, ShowsTheSelectedRowToWhoeverAsksForIt) {
     returnsTo("b.txt");
 }
 
-// A file that was typed in stays open when it has left the list, and when it cannot be saved.
+// A file that was typed in stays open when it has left the list, and its text is kept when it cannot be saved.
 TEST_F(ViewingTest, KeepsWhatIsBeingTyped) {
     openWith({"a.txt", "b.txt"});
     CodeScrollContainer container;
@@ -256,7 +257,7 @@ TEST_F(ViewingTest, KeepsWhatIsBeingTyped) {
         });
     };
     type("one");                                   // as it is committed
-    ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
+    ASSERT_EQ(test::saved(*store->viewer->typed), TextState::saved);
     refresh();
     EXPECT_EQ(project->allChanges().size(), 1);
     EXPECT_EQ(path(), "b.txt");
@@ -265,7 +266,7 @@ TEST_F(ViewingTest, KeepsWhatIsBeingTyped) {
     Viewing::openFile(*store, "same.txt", *project);
     ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "same.txt"; }));
     type("two");
-    ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
+    ASSERT_EQ(test::saved(*store->viewer->typed), TextState::saved);
     refresh();
     ASSERT_TRUE(waitFor([&] { return project->allChanges().size() == 2; }));   // the first status may be older than the file
     Viewing::followSelectedChange(*store, *project);
@@ -282,8 +283,8 @@ TEST_F(ViewingTest, KeepsWhatIsBeingTyped) {
     repository.remove("b.txt");
     repository.write("b.txt/now a folder", "");
     Stepping::closeViewer(*store);
-    EXPECT_EQ(path(), "b.txt");
-    EXPECT_TRUE(store->toast.peek() || store->dialog.peek());
+    EXPECT_TRUE(waitFor([&] { return store->viewer->typed->isMissing(repository.location(), "b.txt"); }));
+    EXPECT_TRUE(store->toast.peek());
     repository.remove("b.txt");
 }
 
@@ -319,7 +320,7 @@ TEST_F(ViewingTest, ComparesWhatIsTypedWithWhatGitHoldsNow) {
                     return QList{editor->edit({end, end, word}, EditorSession::Kind::typing, {end, end})};
                 });
                 typed += word;
-                ASSERT_EQ(store->viewer->typed->save(), TextState::saved);
+                ASSERT_EQ(test::saved(*store->viewer->typed), TextState::saved);
                 if (word == QByteArray(" one")) repository.git(step);
                 refresh();
                 // Without the staging area an added file is as new as an unknown one.

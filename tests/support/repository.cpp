@@ -22,7 +22,8 @@ namespace {
 process::Output runGit(const QString& folder, const QStringList& arguments, const QByteArray& input, int minute) {
     Environment environment = processEnvironment();
     const QString date = QString("%1 +0000").arg(1'700'000'000 + 60 * minute);
-    environment["GIT_AUTHOR_DATE"] = environment["GIT_COMMITTER_DATE"] = date;
+    // A stash counts as one of a script only for half a minute.
+    if (arguments.first() != "stash") environment["GIT_AUTHOR_DATE"] = environment["GIT_COMMITTER_DATE"] = date;
     return process::run({.program = findExecutable("git", environment).value(),
                          .args = arguments,
                          .folder = folder,

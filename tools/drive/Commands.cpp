@@ -1,11 +1,14 @@
 #include "Commands.h"
 
 #include "Screen.h"
+#include "model/TypedText.h"
+#include "model/ViewerModel.h"
 #include "platform/files/paths.h"
 #include "platform/processes/process.h"
 #include "platform/tasks/error.h"
 #include "platform/tasks/tasks.h"
 #include "platform/tasks/timers.h"
+#include "platform/tasks/until.h"
 #include "platform/testing/fakes.h"
 #include "platform/testing/robot.h"
 #include "platform/windows/focus.h"
@@ -275,6 +278,15 @@ Attempt tellOpened(Words) {
     }};
 }
 
+// Whoever goes to another program takes longer than a text to the disk.
+Task<> untilSaved() {
+    try {
+        const auto window = store().shared_from_this();
+        co_await until([window] { return !window->viewer->typed->isOnItsWay(); }, std::chrono::milliseconds(250));
+    } catch (const NotYet&) {                      // there is no window
+    }
+}
+
 // In a worker: the application goes on, which the program may even be waiting for.
 Attempt runInShell(Words words) {
     struct Run {
@@ -284,6 +296,7 @@ Attempt runInShell(Words words) {
     return {[command = words.rest, run = std::make_shared<Run>()] {
         if (!run->job.running() && !run->output) {
             run->job = spawn([command, run]() -> Task<> {
+                co_await untilSaved();
                 run->output = co_await background([command] {
                     return process::run({.program = "/bin/sh", .args = {"-c", command}, .environment = processEnvironment()});
                 });

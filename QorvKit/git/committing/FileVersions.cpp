@@ -8,7 +8,7 @@
 #include "git/comparing/LineDiff.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
-#include "platform/files/writers.h"
+#include "platform/files/untouched.h"
 #include "platform/tasks/parallel.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -48,14 +48,13 @@ QByteArray readStored(const QString& revision, const QString& path, const Refusa
     return *bytes;
 }
 
-// Without the lines that a program is about to write, those that were left out would seem to have gone. A file that is written
-// all the time, as a log is, is taken as it stands.
+// Without the lines that a program is about to write, those that were left out would seem to have gone. While it is read here
+// nobody else begins to write it. One that is written all the time, as a log is, is taken as it stands.
 std::optional<QByteArray> readWhole(const Location& file) {
     if (file.isRemote()) return HostFiles::readRegularFile(file);
-    for (int looks = 1;; looks++) {
-        const QString before = files::stamp(file.path());
-        const auto bytes = HostFiles::readRegularFile(file);
-        if (files::isReadWhole(file.path(), before) || looks == 50) return bytes;
+    for (int looks = 1;; ++looks) {
+        const files::Untouched untouched(file.path(), files::Untouched::Purpose::Read);
+        if (untouched.others() != files::Untouched::Others::Write || looks == 50) return HostFiles::readRegularFile(file);
         std::this_thread::sleep_for(std::chrono::milliseconds(4));
     }
 }

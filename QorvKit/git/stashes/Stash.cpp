@@ -16,6 +16,7 @@
 #include "git/history/Changes.h"
 #include "git/history/Log.h"
 #include "git/rewriting/Patches.h"
+#include "git/status/FilesAside.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
 #include "platform/tasks/quietly.h"
@@ -25,6 +26,7 @@
 #include "remote/HostFiles.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace qorv {
 
@@ -206,28 +208,22 @@ static Location stashLog(const Location& gitDirectory) {
     return Location::folder(folder).child("logs/refs/stash");
 }
 
-namespace {
+// Of a line of a log: "… <a@example.org> 1700000000 +0100", and behind a tab what was done.
+static qint64 timeOf(QByteArrayView line) {
+    const QByteArrayView who = fields(line, '\t', 2)[0];
+    const qsizetype zone = who.lastIndexOf(' '), time = who.first(std::max<qsizetype>(zone, 0)).lastIndexOf(' ');
+    return time < 0 ? 0 : who.sliced(time + 1, zone - time - 1).toLongLong();
+}
 
-struct LoggedStash {
-    StashEntry entry;
-    qint64 time = 0;                               // seconds since 1970
-};
-
-std::optional<LoggedStash> latestLogged(const Location& gitDirectory) {
+std::optional<StashEntry> leftAside(const Location& gitDirectory) {
+    if (gitDirectory.isRemote()) return {};
     const auto log = HostFiles::readRegularFile(stashLog(gitDirectory));
     if (!log || log->isEmpty()) return {};
     const QByteArrayView last = records(*log, '\n').back();
-    const auto halves = fields(last, '\t', 2), words = fields(halves[0], ' ');
-    if (halves.size() < 2 || words.size() < 4) return {};
-    const StashEntry entry{.hash = QString::fromLatin1(words[1]), .message = trimmedText(halves[1])};
-    return LoggedStash{entry, words[words.size() - 2].toLongLong()};
-}
-
-}  // namespace
-
-std::optional<StashEntry> leftAside(const Location& gitDirectory) {
-    const auto latest = gitDirectory.isRemote() ? std::nullopt : latestLogged(gitDirectory);
-    return latest && latest->entry.shortMessage().startsWith(asideMark) ? std::optional(latest->entry) : std::nullopt;
+    const auto halves = fields(last, '\t', 2), names = fields(halves[0], ' ', 3);
+    if (halves.size() < 2 || names.size() < 3) return {};
+    const StashEntry entry{.hash = QString::fromLatin1(names[1]), .message = trimmedText(halves[1])};
+    return entry.shortMessage().startsWith(asideMark) ? std::optional(entry) : std::nullopt;
 }
 
 // Without asking Git, which may be slow. What a host has nobody can say.
@@ -242,27 +238,22 @@ static QStringList latestStashes(const Location& repo) {
     return QString::fromLatin1(latest).split('\n', Qt::SkipEmptyParts);
 }
 
-// `versions`: the file held one of them.
-static std::optional<QByteArray> beforeKnownStash(const QString& path, const QByteArrayList& versions,
-                                                  const std::optional<QByteArray>& now, const Location& repo) {
+std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const std::optional<QByteArray>& now,
+                                      const Location& repo) {
     if (!mayHaveStashes(repo)) return {};
-    qint64 limit = mostEditedBytes;
-    for (const QByteArray& version : versions) limit = std::max(limit, qint64(version.size()));
+    const qint64 limit = std::max(mostEditedBytes, qint64(was.size()));
     const auto isKept = [&](const SideBytes& version, const std::optional<QByteArray>& onDisk) {
         const auto stored = version.ifRead();
         return stored && onDisk ? isStoredAs(*stored, *onDisk, path, repo) : !stored && !onDisk;
     };
-    const auto isKnown = [&](const SideBytes& stored) {
-        return std::ranges::any_of(versions, [&](const QByteArray& version) { return isKept(stored, version); });
-    };
     const auto before = [&](const QString& stash, const SideBytes& stashed) -> std::optional<QByteArray> {
         if (!stashed.exists()) {                   // it may have been new
-            const bool wasNew = isKnown(readBlob(stash + "^3", path, repo, limit));
+            const bool wasNew = isKept(readBlob(stash + "^3", path, repo, limit), was);
             return wasNew ? std::optional(QByteArray()) : std::nullopt;
         }
         const SideBytes first = readBlob(stash + "^1", path, repo, limit);
         const bool hasChanges = first.ifRead() != stashed.ifRead();              // else it has those of other files only
-        if (!hasChanges || !isKnown(stashed)) return {};
+        if (!hasChanges || !isKept(stashed, was)) return {};
         return first.exists() ? runData({"cat-file", "--filters", stash + "^1:" + path}, repo) : QByteArray();
     };
     try {
@@ -279,46 +270,48 @@ static std::optional<QByteArray> beforeKnownStash(const QString& path, const QBy
     return {};
 }
 
-std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const std::optional<QByteArray>& now,
-                                      const Location& repo) {
-    return beforeKnownStash(path, {was}, now, repo);
+// All working trees of a repository share one list. A stash that was made here has set the files back, which the log of this tree
+// tells, or is about to.
+static bool wasMadeHere(qint64 time, const Location& gitDirectory, const Location& repo) {
+    const auto has = [&](const char* name) { return files::exists(gitDirectory.child(name).path()); };
+    if ((!has("commondir") && !has("worktrees")) || isChangingFiles(repo)) return true;
+    const auto log = HostFiles::readRegularFile(gitDirectory.child("logs/HEAD"));
+    if (!log || log->isEmpty()) return false;
+    constexpr qint64 longest = 10;                 // seconds between both
+    return std::ranges::any_of(records(*log, '\n') | std::views::reverse | std::views::take(8), [&](const QByteArrayView line) {
+        const qint64 since = timeOf(line) - time;
+        return line.endsWith("reset: moving to HEAD") && since >= 0 && since < longest;
+    });
 }
 
-// A stash sets the files back as soon as it stands in its list.
-static bool isWrittenByStash(const QString& path, const Location& repo) {
-    constexpr qint64 longest = 10'000'000'000;     // nanoseconds that this may take, say for a filter
-    const auto file = files::info(repo.child(path).path());
-    const auto list = files::info(stashLog(Location::folder(gitFolder(repo.path()))).path());
-    return file && list && file->mtime >= list->mtime && file->mtime - list->mtime < longest;
-}
-
-std::optional<QByteArray> beforeStash(const QString& path, const QByteArrayList& versions, const std::optional<QByteArray>& now,
-                                      const Location& repo) {
-    if (const auto found = beforeKnownStash(path, versions, now, repo)) return found;
-    if (repo.isRemote() || !now || !isWrittenByStash(path, repo)) return {};
-    try {
-        const auto [first, last] = readBlobs({"refs/stash^1", path}, {"refs/stash", path}, repo, mostEditedBytes);
-        const auto before = first.ifRead(), stashed = last.ifRead();
-        if (before && stashed && before != stashed && isStoredAs(*before, *now, path, repo)) return now;
-    } catch (const Error&) {                       // a filter has failed
-    }
-    return {};
-}
-
-bool isStashedSince(qint64 time, const QString& path, const Location& repo) {
-    if (repo.isRemote()) return false;
+QStringList youngStashes(qint64 after, const Location& repo) {
+    constexpr qint64 longest = 30;                 // seconds
     const Location gitDirectory = Location::folder(gitFolder(repo.path()));
-    const auto list = files::info(stashLog(gitDirectory).path());
-    if (!list || list->mtime < time) return false;
-    constexpr qint64 longest = 60;                 // seconds that a stash may take; an older one has only come up again
-    const auto latest = latestLogged(gitDirectory);
-    if (!latest || latest->time < time / 1'000'000'000 - longest) return false;
+    const auto log = HostFiles::readRegularFile(stashLog(gitDirectory));
+    if (!log || log->isEmpty()) return {};
+    const qint64 now = QDateTime::currentSecsSinceEpoch();
+    QStringList all;
+    for (const QByteArrayView line : records(*log, '\n') | std::views::reverse) {
+        const qint64 time = timeOf(line);
+        if (now - time > longest || time <= after) break;
+        const auto names = fields(line, ' ', 3);
+        if (names.size() == 3 && wasMadeHere(time, gitDirectory, repo)) all.append(QString::fromLatin1(names[1]));
+    }
+    return all;
+}
+
+StashedFile fileInStash(const QString& stash, const QString& path, const Location& repo) {
     try {
-        const QString& stash = latest->entry.hash;
         const auto [before, stashed] = readBlobs({stash + "^1", path}, {stash, path}, repo, mostEditedBytes);
-        return before.ifRead() != stashed.ifRead();
-    } catch (const Error&) {                       // taken back meanwhile
-        return false;
+        const auto onDisk = [&](const QString& commit) { return runData({"cat-file", "--filters", commit + ':' + path}, repo); };
+        if (!stashed.exists()) {                   // it may have been new
+            const bool isNew = readBlob(stash + "^3", path, repo, mostEditedBytes).state == SideBytes::State::read;
+            return isNew ? StashedFile{{}, onDisk(stash + "^3")} : StashedFile();
+        }
+        if (before.ifRead() == stashed.ifRead()) return {};
+        return {before.exists() ? std::optional(onDisk(stash + "^1")) : std::nullopt, onDisk(stash)};
+    } catch (const Error&) {                       // it has just been taken back, or a filter has failed
+        return {};
     }
 }
 

@@ -6,7 +6,7 @@
 #include "git/status/FileChange.h"
 #include "platform/files/location.h"
 
-#include <QByteArrayList>
+#include <QByteArray>
 
 namespace qorv::Git {
 
@@ -30,14 +30,14 @@ std::optional<StashEntry> leftAside(const Location& gitDirectory);
 std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was, const std::optional<QByteArray>& now,
                                       const Location& repo);
 
-// The same for a file that held one of `versions`, or what another program had made of it a moment before the stash. Only on this
-// machine can that be told.
-std::optional<QByteArray> beforeStash(const QString& path, const QByteArrayList& versions, const std::optional<QByteArray>& now,
-                                      const Location& repo);
-
-// Whether a stash has taken away changes of the file since that time, in nanoseconds since 1970, and is still there. Git is only
-// asked if there was one. Only on this machine can that be told.
-bool isStashedSince(qint64 time, const QString& path, const Location& repo);
+// The hashes of those that were made here after that second and in the last half minute, the latest first: scripts make them for
+// a moment. Asks no Git. Only on this machine.
+QStringList youngStashes(qint64 after, const Location& repo);
+// A file as such a stash has found it, and as it is without its changes; both as Git writes them to the disk.
+struct StashedFile {
+    std::optional<QByteArray> before, stashed;
+};
+StashedFile fileInStash(const QString& stash, const QString& path, const Location& repo);
 
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo);       // against the commit it was made on
 

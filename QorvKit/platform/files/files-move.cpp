@@ -49,7 +49,7 @@ bool copyNameless(int source, const QByteArray& target, const struct stat& origi
 }
 
 void copyFile(const QString& from, const QString& to, int linkFlag) {
-    const Descriptor source(open(pathToBytes(from).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC | O_NOCTTY | linkFlag));
+    const Descriptor source = openFile(from, O_RDONLY | linkFlag);
     struct stat original;
     if (!source || fstat(source.get(), &original) != 0) throw notCopied(from);
     if (!S_ISREG(original.st_mode)) throw notCopied(from, S_ISDIR(original.st_mode) ? EISDIR : EINVAL);

@@ -7,6 +7,7 @@
 #include <QRandomGenerator>
 
 #include <algorithm>
+#include <chrono>
 #include <condition_variable>
 #include <mutex>
 #include <set>
@@ -16,11 +17,11 @@
 
 namespace qorv::files {
 
-namespace {
-
-Error notSaved(const QString& path, int code = errno) {
+Error notSaved(const QString& path, int code) {
     return failure("“%1” could not be saved: %2.", "无法保存“%1”：%2。", path, code);
 }
+
+namespace {
 
 // Where the bytes belong: at the end of all links, even if nothing is there yet.
 QString behindLinks(QString path) {
@@ -79,27 +80,12 @@ class Turn {
 
 // Puts new bytes into an open file. Room for a longer text is reserved first, so that a full disk shows before anything is
 // overwritten. The length of the file only grows as it is written, so that no other program reads zeros at its end.
-bool overwrite(int file, const QByteArray& old, const QByteArray& now) {
+bool exchange(int file, const QByteArray& old, const QByteArray& now) {
     const qsizetype growth = now.size() - old.size();
     const bool hasRoom = growth <= 0 || fallocate(file, FALLOC_FL_KEEP_SIZE, old.size(), growth) == 0 ||
                          errno == EOPNOTSUPP;      // this disk can't reserve room, so the write will tell
     const qsizetype same = std::ranges::mismatch(old, now).in1 - old.begin();
     return hasRoom && writeAt(file, same, now.sliced(same)) && ftruncate(file, now.size()) == 0;
-}
-
-// Forcing the bytes to the disk can take 100 ms; the caller's next steps need not wait for it.
-void syncLater(int file) {
-    // Not for writing: the file would seem to be written until then (writers.h).
-    const int copy = open(("/proc/self/fd/" + QByteArray::number(file)).constData(), O_RDONLY | O_CLOEXEC);
-    if (copy < 0) return;
-    try {
-        std::thread([copy] {
-            fdatasync(copy);
-            close(copy);
-        }).detach();
-    } catch (const std::system_error&) {
-        close(copy);                               // no thread to be had: the system writes it in its own time
-    }
 }
 
 // If the process is killed while it overwrites a file, that is half old and half new. So both versions are kept beside it until
@@ -203,15 +189,64 @@ void createFile(const QString& path, const QByteArray& bytes, uint mode) {
     fresh.keep();
 }
 
+namespace {
+
+// The files that are being brought to the disk, by their numbers there.
+struct Syncing {
+    std::mutex mutex;
+    std::condition_variable ended;
+    std::multiset<std::pair<dev_t, ino_t>> files;
+};
+Syncing& syncing() {
+    static auto& all = *new Syncing;               // never destroyed: the program may end before its disk
+    return all;
+}
+
+std::pair<dev_t, ino_t> numbersOf(int file) {
+    struct stat found = {};
+    fstat(file, &found);
+    return {found.st_dev, found.st_ino};
+}
+
+}  // namespace
+
+// Forcing the bytes to the disk can take 100 ms; the caller's next steps need not wait for it. It needs no right to write, which
+// would look as if somebody still wrote the file (untouched.h).
+void syncLater(int file) {
+    const int copy = open(("/proc/self/fd/" + QByteArray::number(file)).constData(), O_RDONLY | O_CLOEXEC);
+    if (copy < 0) return;
+    const auto numbers = numbersOf(copy);
+    const auto end = [copy, numbers] {
+        close(copy);
+        const std::lock_guard lock(syncing().mutex);
+        syncing().files.erase(syncing().files.find(numbers));
+        syncing().ended.notify_all();
+    };
+    {
+        const std::lock_guard lock(syncing().mutex);
+        syncing().files.insert(numbers);
+    }
+    try {
+        std::thread([copy, end] {
+            fdatasync(copy);
+            end();
+        }).detach();
+    } catch (const std::system_error&) {
+        end();                                     // no thread to be had: the system writes it in its own time
+    }
+}
+
+bool awaitSync(int file) {
+    const auto numbers = numbersOf(file);
+    std::unique_lock lock(syncing().mutex);
+    if (!syncing().files.contains(numbers)) return false;
+    return syncing().ended.wait_for(lock, std::chrono::seconds(2), [&] { return !syncing().files.contains(numbers); });
+}
+
 InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QString& expectedSha256, qint64 limit, Links links) {
     const auto failed = [&](int code) { return InPlaceResult{.state = InPlace::Failed, .problem = notSaved(path, code).text}; };
     const int noLinks = links == Links::Refuse ? O_NOFOLLOW : 0;
-    Descriptor file;
-    for (int tries = 0; tries < 200; ++tries) {    // somebody may just be asking who writes it (writers.h)
-        file = Descriptor(open(pathToBytes(path).constData(), O_RDWR | O_NONBLOCK | O_CLOEXEC | O_NOCTTY | noLinks));
-        if (file || errno != EWOULDBLOCK) break;
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
+    const Descriptor file = openFile(path, O_RDWR | noLinks);
     if (!file) return errno == ENOENT || errno == ENOTDIR ? InPlaceResult{.state = InPlace::Gone} : failed(errno);
     struct stat found;
     if (fstat(file.get(), &found) != 0) return failed(errno);
@@ -227,19 +262,24 @@ InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QSt
     result.onDisk = *old;
     if (sha256(*old) != expectedSha256) return result;
 
+    result = overwrite(file.get(), path, *old, now);
+    if (result.state == InPlace::Written) syncLater(file.get());
+    return result;
+}
+
+InPlaceResult overwrite(int file, const QString& path, const QByteArray& old, const QByteArray& now) {
     const Shield shield;                           // from here on it is all or nothing
-    const Aside aside(path, *old, now);
-    if (overwrite(file.get(), *old, now)) {
-        syncLater(file.get());
+    const Aside aside(path, old, now);
+    InPlaceResult result;
+    if (exchange(file, old, now)) {
         result.state = InPlace::Written;
-        result.onDisk.clear();
     } else {
-        result.state = InPlace::Failed;
         result.problem = notSaved(path).text;
-        const bool restored = writeAt(file.get(), 0, *old) && ftruncate(file.get(), old->size()) == 0;
-        if (!restored && lseek(file.get(), 0, SEEK_SET) == 0) result.onDisk = readAll(file.get(), limit + 1).value_or("");
+        const bool restored = writeAt(file, 0, old) && ftruncate(file, old.size()) == 0;
+        result.onDisk = restored || lseek(file, 0, SEEK_SET) != 0 ? old : readAll(file, old.size() + now.size() + 1).value_or("");
     }
-    if (fstat(file.get(), &found) == 0) result.info = describe(found);
+    struct stat found;
+    if (fstat(file, &found) == 0) result.info = describe(found);
     return result;
 }
 

@@ -8,8 +8,10 @@
 
 #include <dirent.h>
 
+#include <chrono>
 #include <climits>
 #include <cstring>
+#include <thread>
 
 namespace qorv::files {
 
@@ -127,11 +129,19 @@ std::optional<QByteArray> readAll(int descriptor, qint64 most) {
     return bytes;
 }
 
+Descriptor openFile(const QString& path, int flags) {
+    constexpr int mostTries = 1000;
+    const QByteArray name = pathToBytes(path);
+    for (int tries = 1;; ++tries) {
+        Descriptor file(open(name.constData(), flags | O_NONBLOCK | O_CLOEXEC | O_NOCTTY));
+        if (file || errno != EWOULDBLOCK || tries == mostTries) return file;
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+}
+
 Contents read(const QString& path, qint64 limit, Links links) {
     if (path.isEmpty()) return unread(ReadState::Absent, path, ENOENT);
-    // Opening a FIFO without O_NONBLOCK waits for a writer for ever.
-    const int flags = O_RDONLY | O_NONBLOCK | O_CLOEXEC | O_NOCTTY | (links == Links::Refuse ? O_NOFOLLOW : 0);
-    const Descriptor file(open(pathToBytes(path).constData(), flags));
+    const Descriptor file = openFile(path, O_RDONLY | (links == Links::Refuse ? O_NOFOLLOW : 0));
     if (!file) {
         const int code = errno;
         if (code == ENOENT || code == ENOTDIR) return unread(ReadState::Absent, path, code);
@@ -153,7 +163,7 @@ Contents read(const QString& path, qint64 limit, Links links) {
 }
 
 QByteArray readHead(const QString& path, qint64 most) {
-    const Descriptor file(open(pathToBytes(path).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC | O_NOCTTY));
+    const Descriptor file = openFile(path, O_RDONLY);
     struct stat found;
     if (!file || fstat(file.get(), &found) != 0 || !S_ISREG(found.st_mode)) return {};
     return readAll(file.get(), most).value_or(QByteArray());

@@ -230,10 +230,13 @@ void MessageGeneration::toggle(AppStore& store) {
         return store.showToast(store.settings.changes.useStagingArea.peek() ? say("Stage the files to commit first", "先暂存要提交的文件")
                                                                     : say("Tick the files to commit", "先勾选要提交的文件"));
     }
-    if (store.viewer->typed->save() == TextState::refused) return;       // what is being typed belongs to the changes
     static int last = 0;
     const Order order{*target, ++last, *command, sourcesOf(store, *target)};
-    const Job task = spawn(store.weak_from_this(), [&store, order] { return generate(store, order); });
+    const Job task = spawn(store.weak_from_this(), [&store, order]() -> Task<> {
+        for (const auto& source : order.sources)               // what is being typed belongs to the changes
+            co_await store.viewer->typed->saveAndWait({source.repo});
+        co_await generate(store, order);
+    });
     store.messageGeneration.set(MessageGeneration{*target, order.number, task});
 }
 

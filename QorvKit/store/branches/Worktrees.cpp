@@ -281,7 +281,8 @@ bool offerToShow(AppStore& store, const Project& project, const QString& title, 
 }
 
 void remove(AppStore& store, Project& worktree) {
-    if (&mainRepository(store, worktree) == &worktree || store.viewer->typed->save() == TextState::refused) return;
+    if (&mainRepository(store, worktree) == &worktree) return;
+    store.viewer->typed->save();
     removeNow(store, worktree.shared_from_this(), {});
 }
 

@@ -226,7 +226,7 @@ void reportFailure(AppStore& store, const Order& order, const Error& failure) {
 
 Task<> carryOut(AppStore& store, Order order) {
     Project& project = *order.project;
-    if (!co_await store.viewer->typed->saveAndWait(project.url)) co_return;
+    if (!co_await store.viewer->typed->saveAndWait({project.url})) co_return;
     std::optional<Error> failure;
     try {
         if (project.ticks.isTicking() || problemWith(project)) co_await listed(project);
@@ -432,7 +432,7 @@ Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResu
 // What was just typed may still be on its way to the disk, or Git's answer on its way here.
 static void tellIfThereIsNothing(AppStore& store, Project& project) {
     spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
-        co_await store.viewer->typed->saveAndWait(kept->url);
+        co_await store.viewer->typed->saveAndWait({kept->url});
         kept->following.refresh();
         co_await kept->following.upToDate();
         if (kept.get() != store.selectedProject() || canHaveCommit(*kept)) co_return;

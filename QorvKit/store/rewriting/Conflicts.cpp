@@ -20,8 +20,8 @@ static QString named(const QStringList& paths) {
 
 void markResolved(AppStore& store, const QStringList& paths, Project& project) {
     if (paths.size() == 1) return ResolvingConflicts::markResolved(store, paths.first(), project);
-    if (store.viewer->typed->save() == TextState::refused) return;
     AwaitedDialog::withoutField(store, [&store, paths, kept = project.shared_from_this()]() -> Task<> {
+        if (!co_await store.viewer->typed->saveAndWait({kept->url})) co_return;
         const int withMarkers = co_await background([paths, repo = kept->url] { return Git::countWithMarkers(paths, repo); });
         const QString markers = counted(withMarkers, say("One of them still has conflict markers. ", "其中 1 个文件里还有冲突标记。"),
                                         say("%1 of them still have conflict markers. ", "其中 %1 个文件里还有冲突标记。"));

@@ -101,7 +101,8 @@ void proceed(AppStore& store, Project& project) {
         Committing::revealChanges(store);
         return Committing::commit(store);
     }
-    if (store.viewer->typed->save() == TextState::refused || Committing::lacksTypedText(store, project)) return;
+    store.viewer->typed->save();
+    if (Committing::lacksTypedText(store, project)) return;
     const QString title = fill(say("Continuing the %1…", "正在继续%1…"), operationName(*operation));
     Activity::run(store, project, title, Activity::Stop::refused,
                   [&store, operation = *operation](std::shared_ptr<Project> kept) -> Task<> {
@@ -120,7 +121,7 @@ void proceed(AppStore& store, Project& project) {
 // ---------------------------------------------------------------------------------------------------- Leaving a commit out
 
 static void skipNow(AppStore& store, Project& project, RepoOperation operation) {
-    if (store.viewer->typed->save() == TextState::refused) return;
+    store.viewer->typed->save();
     const QString title = say("Skipping…", "正在跳过…");
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
         const QString done = fill(say("Skipped · the %1 is done", "已跳过 · %1已完成"), operationName(operation));
@@ -160,8 +161,8 @@ void skip(AppStore& store, Project& project) {
 // ---------------------------------------------------------------------------------------------------- Going back
 
 static void abort(AppStore& store, Project& project, RepoOperation operation) {
-    // Unsaved edits would be written over the files that come back.
-    if (store.viewer->typed->save() == TextState::refused) return;
+    // Edits that are saved later would be joined with the files that come back.
+    store.viewer->typed->save();
     const QString title = say("Aborting…", "正在中止…");
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
         const auto ended = co_await Activity::change(*kept, [operation, repo = kept->url] {

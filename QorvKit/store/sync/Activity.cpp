@@ -60,7 +60,8 @@ bool canChange(AppStore& store, Project& project) {
         store.showToast(*reason);
         return false;
     }
-    return store.viewer->typed->save() != TextState::refused;
+    store.viewer->typed->save();                   // whoever enters the repository waits for it
+    return true;
 }
 
 void refresh(Project& project) {

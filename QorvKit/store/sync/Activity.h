@@ -47,7 +47,7 @@ bool run(AppStore&, Project&, const QString& title, Stop, std::function<Task<>(s
 // What the user's errand is about, for dialogs that come late. `run` says it by itself.
 Errand errand(const Project&, const QString& title);
 
-// The guard of all that changes files or HEAD. False: the user has been told why not now, or the edits could not be saved.
+// The guard of all that changes files or HEAD. False: the user has been told why not now.
 bool canChange(AppStore&, Project&);
 std::optional<QString> whatPreventsChange(const Project&);   // "Finish or abort the rebase first", or what runs
 

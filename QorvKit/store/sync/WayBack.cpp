@@ -56,7 +56,7 @@ Task<> takeBack(AppStore& store, std::shared_ptr<Project> project, QString messa
 UndoItem itemOf(AppStore& store, const std::shared_ptr<Project>& project, const QString& message, const WayBack& back,
                 int refusals) {
     const auto begin = [=, &store] {
-        if (back.changesFiles && store.viewer->typed->save() == TextState::refused) return false;
+        if (back.changesFiles) store.viewer->typed->save();
         return run(store, *project, say("Undoing…", "正在撤销…"), back.isOnServer ? Stop::offered : Stop::refused,
                    [=, &store](std::shared_ptr<Project> kept) { return takeBack(store, kept, message, back, refusals); });
     };
