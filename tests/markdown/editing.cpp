@@ -121,6 +121,9 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"- a‸", u"↩ \"- Space \"b", u"- a\n- b‸"},
         {u"- a‸", u"↩ \"1986. Space \"b", u"- a\n- 1986. b‸"},
         {u"‸", u"\"1. Space \"- Space \"b", u"1. - b‸"},
+        {u"- a‸", u"↩ \"## Space \"b", u"- a\n## b‸"},
+        {u"> a‸", u"↩ \"> Space \"b ↩ \"## Space \"c", u"> a\n> b\n> ## c‸"},
+        {u"‸", u"\"> Space \"> Space \"b", u"> > b‸"},
         // Marks go by Backspace, one after another.
         {u"- [ ] ‸task", u"⌫", u"- ‸task"},
         {u"- [ ] ‸task", u"⌫ ⌫", u"‸task"},

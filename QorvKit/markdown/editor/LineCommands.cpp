@@ -350,12 +350,20 @@ std::optional<MarkdownStep> closeBrace(const MarkdownDocument& document, const Q
 std::optional<MarkdownStep> changeMarker(const MarkdownDocument& document, const QString& text, int caret, int typed) {
     const int index = document.lineIndex(caret);
     const auto prefixes = document.prefixes(index);
-    if (prefixes.size() < 2 || caret != document.lines[size_t(index)].range.to) return {};
+    const Range typedMark{caret - typed, caret};
+    if (prefixes.empty() || typed < 1 || caret != document.lines[size_t(index)].range.to) return {};
+    const QString mark = text.sliced(typedMark.from, typed);
+    const bool isHeading = mark == QString(typed, u'#') && document.lines[size_t(index)].kind == Kind::heading;
+    if (isHeading && prefixes.back().kind == Prefix::Kind::item && prefixes.back().range.to == typedMark.from)
+        return MarkdownStep::replacing({prefixes.back().marker.from, caret}, mark + u' ');
+    if (prefixes.size() < 2) return {};
     const Prefix &written = prefixes[prefixes.size() - 2], &own = prefixes.back();
+    const bool areQuotes = written.kind == Prefix::Kind::quote && own.kind == Prefix::Kind::quote;
+    if (areQuotes && own.range == typedMark) return MarkdownStep::replacing(typedMark, {});
     const bool areItems = written.kind == Prefix::Kind::item && own.kind == Prefix::Kind::item;
-    if (!areItems || own.marker != Range{caret - typed, caret}) return {};
+    if (!areItems || own.marker != typedMark) return {};
     if (own.isOrdered && own.number != 1 && own.number != written.number) return {};           // "1986. " is a year
-    return MarkdownStep::replacing({written.marker.from, caret}, text.sliced(own.marker.from, typed) + u' ');
+    return MarkdownStep::replacing({written.marker.from, caret}, mark + u' ');
 }
 
 std::optional<MarkdownStep> deleteMarker(const MarkdownDocument& document, const QString& text, int caret) {
