@@ -347,6 +347,19 @@ std::optional<MarkdownStep> closeBrace(const MarkdownDocument& document, const Q
     return MarkdownStep::replacing({line.contentStart + edit.from.column, caret}, edit.text);
 }
 
+// With blanks in front of it, a mark is that of an item below the last one.
+static bool isIndentedMark(QStringView typed) {
+    static const QStringList marks = {"-", "*", "+", "1.", "1)"};
+    return typed.startsWith(u' ') && marks.contains(trimBlanks(typed).toString());
+}
+
+// The item whose mark ends with its blank there.
+static const Prefix* itemBefore(std::span<const Prefix> prefixes, int place) {
+    const auto found = std::ranges::find_if(
+        prefixes, [place](const Prefix& each) { return each.kind == Prefix::Kind::item && each.marker.to + 1 == place; });
+    return found == prefixes.end() ? nullptr : &*found;
+}
+
 std::optional<MarkdownStep> changeMarker(const MarkdownDocument& document, const QString& text, int caret, int typed) {
     const int index = document.lineIndex(caret);
     const auto prefixes = document.prefixes(index);
@@ -356,6 +369,8 @@ std::optional<MarkdownStep> changeMarker(const MarkdownDocument& document, const
     const bool isHeading = mark == QString(typed, u'#') && document.lines[size_t(index)].kind == Kind::heading;
     if (isHeading && prefixes.back().kind == Prefix::Kind::item && prefixes.back().range.to == typedMark.from)
         return MarkdownStep::replacing({prefixes.back().marker.from, caret}, mark + u' ');
+    if (const auto above = itemBefore(prefixes, typedMark.from); above && isIndentedMark(mark))
+        return MarkdownStep::replacing({above->marker.from, caret}, mark + u' ');
     if (prefixes.size() < 2) return {};
     const Prefix &written = prefixes[prefixes.size() - 2], &own = prefixes.back();
     const bool areQuotes = written.kind == Prefix::Kind::quote && own.kind == Prefix::Kind::quote;

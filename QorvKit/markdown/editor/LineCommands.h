@@ -18,7 +18,7 @@ std::optional<MarkdownStep> closeFence(const MarkdownDocument& document, const Q
 // letter.
 std::optional<MarkdownStep> closeBrace(const MarkdownDocument& document, const QString& text, int caret);
 // Somebody types another mark, such as "*", right after Return or Tab has written "-": with the blank behind it, it replaces that
-// one. `typed`: how many letters were typed since.
+// one, as the mark of a heading does. A second ">" changes nothing. `typed`: how many letters were typed since.
 std::optional<MarkdownStep> changeMarker(const MarkdownDocument& document, const QString& text, int caret, int typed);
 // Backspace right behind the marks of a line takes them away, those of a heading, too. A paragraph or block leaves its quote as a
 // whole. An item becomes part of the one above, with all that belongs to it.
