@@ -359,6 +359,8 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| a |\n|---|\n| b |\n‸x- c", u"⌦", u"| a |\n|---|\n| b |\n‸- c"},
         // One can write a table as in any other editor.
         {u"| a | b |\n|---|---|‸", u"↩ \"|c|d| ↩ \"|e|f| ↩ ↩ \"text", u"| a | b |\n|---|---|\n|c | d |\n| e | f |\n\ntext‸"},
+        {u"| a | b   | c |\n|---|-----|---|‸", u"↩ \"| Space \"d Space \"| Space \"e Space Space Space \"| Space \"f Space \"|",
+         u"| a | b   | c |\n|---|-----|---|\n| d | e   | f ‸|"},
         {u"a | b\n--|--‸", u"↩ \"c Space \"| Space \"d", u"a | b\n--|--\nc | d‸ |"},
         {u"| a |\n|---|\n| b |\n‸\ntext", u"\"x", u"| a |\n|---|\n| b |\n\nx‸\ntext"},
         {u"| a |\n|---|\n| b |\n‸", u"\"|c", u"| a |\n|---|\n| b |\n|c‸"},

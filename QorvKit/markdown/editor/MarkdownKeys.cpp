@@ -128,10 +128,12 @@ bool MarkdownTextView::endCell() {
     }
     const Range rest{cells[size_t(cell.column)].to,
                      document.lines[size_t(lineOfTableRow(document, cell.table, cell.row))].range.to};
+    const auto pipe = text.sliced(rest.from, rest.length()).indexOf(u'|');
     const bool hasNext = cell.column + 1 < table.columns;
-    if (hasNext || !text.sliced(rest.from, rest.length()).contains(u'|')) {
-        const int caret = rest.from + (hasNext ? 3 : 0);
-        apply(MarkdownStep{{{rest, hasNext ? u" | |"_qs : u" |"_qs}}, {caret, caret}}, Kind::typing);
+    if (hasNext || pipe < 0) {
+        const QString blanks(std::max(1, pipe < 0 ? rest.length() : int(pipe)), u' ');     // perhaps typed to line up the pipes
+        const int caret = rest.from + (hasNext ? int(blanks.size()) + 2 : 0);
+        apply(MarkdownStep{{{rest, blanks + (hasNext ? "| |" : "|")}}, {caret, caret}}, Kind::typing);
     }
     if (!hasNext) moment.heldPipe = u"|"_qs;
     return true;
