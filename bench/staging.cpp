@@ -128,6 +128,19 @@ int main(int argc, char** argv) {
     });
 
     const QStringList parents = {"rev-list", "--parents", "--max-count=1", "HEAD"};
+    const QList<QStringList> oneLine = {{"diff", "--", "long.txt"},
+                                        {"apply", "--cached", "--unidiff-zero"},
+                                        {"commit", "--quiet", "--message=x"},
+                                        parents};
+    add("commit one line of 50000/git", runGit(oneLine, patch), few);
+    add("commit one line of 50000/ours", [](const Changed& start) {
+        const FileChange change = start.find("long.txt");
+        const Location repo = start.repo.location();
+        const QSet<ChangeLine> others = {{false, lineCount, "one more"}};
+        // Known since they were left out.
+        static const SeenChange seen = SeenChange::of(WorkingTree::versionsToCommit(change, repo).sides, others);
+        WorkingTree::commitPartial({}, {{change, seen}}, "x", false, repo);
+    }, few);
     const QStringList one = {"commit", "--quiet", "--message=x", "--only", "--", "long.txt"};
     const Work oneOfOurs = [](const Changed& start) {
         WorkingTree::commitFiles({start.find("long.txt")}, "x", false, start.repo.location());
