@@ -33,7 +33,8 @@ exit 0)sh";
 
 const QString attributesScript =
     R"sh(if [ -L %1 ]; then t=l; elif [ -d %1 ]; then t=d; elif [ -f %1 ]; then t=f; elif [ -e %1 ]; then t=o; else exit 3; fi
-w=0; [ -w %1 ] && w=1; x=0; [ -x %1 ] && x=1; s=0
+w=0; [ -w %1 ] && w=1; x=0; s=0
+case $(ls -ld %1) in ???[xs]*) x=1 ;; esac
 [ $t = f ] && s=$(wc -c <%1 | tr -d ' ')
 printf '%s %s %s %s %s\n' $t $w $x "$s" "$($__qv_m %1 2>/dev/null)")sh";
 
@@ -132,7 +133,7 @@ std::optional<Attributes> localAttributes(const QString& path) {
     if (!found) return {};
     return Attributes{.kind = found->kind,
                       .writable = files::isWritable(path),
-                      .executable = files::isExecutableFile(path),
+                      .executable = (found->mode & 0100) != 0,
                       .size = found->size,
                       .modified = double(found->mtime) / 1e9};
 }

@@ -57,7 +57,8 @@ struct WriteOutcome {
 
 struct Attributes {
     files::Kind kind = files::Kind::Other;
-    bool writable = false, executable = false;
+    bool writable = false;
+    bool executable = false;                       // by its mode, also where the disk allows no programs
     qint64 size = 0;
     double modified = 0;                           // seconds since 1970; 0: unknown
     bool operator==(const Attributes&) const = default;

@@ -211,6 +211,23 @@ TEST(PickedLines, OfFilesOnHostsAreStagedAndCommitted) {
     EXPECT_EQ(repo.changes(), " M it's");
 }
 
+// Its mode is what its owner may do, whoever else may run it.
+TEST(PickedLines, OfProgramsLeaveThemPrograms) {
+    const test::Host host;
+    const test::SoundRepository repo;
+    repo.commit("base", "file", "1\n2\n");
+    const Location here = repo.location();
+    for (const Location& location : {here, host.location(repo.path())}) {
+        for (const auto& [mode, stored] : {std::pair(0744, "100755"), {0645, "100644"}}) {
+            repo.write("file", repo.read("file") + "3\n4\n");
+            chmod(qPrintable(repo.path("file")), mode);
+            const int last = int(repo.read("file").count('\n')) - 1;
+            commitPartial({}, {without({added(last, "4")}, repo.change("file"), here)}, "Part", false, location);
+            EXPECT_EQ(repo.git({"ls-tree", "HEAD", "file"}).first(6), stored);
+        }
+    }
+}
+
 TEST(PickedLines, AreRefusedWhereTheyMakeNoSense) {
     const test::SoundRepository repo;
     const Location here = repo.location();
