@@ -134,6 +134,8 @@ TEST_F(Controls, FiltersLeadToTheirRowsAndEscapeClearsThemFirst) {
     const QWidget* field = focusedView(window.get());
     robot::click(window.get(), mapped(field->rect().center(), field, window.get()));
     EXPECT_FALSE(next.isOpen()) << "and who clicks there again, too";
+    press("⇥");
+    EXPECT_EQ(focusedView(window.get()), field) << "not the button that clears it, and goes with that";
     press("⎋");
     EXPECT_EQ(*text, "");
     EXPECT_EQ(visits, 0);

@@ -49,7 +49,9 @@ View inBox(SearchBox box) {
         .shape = Shape::Capsule,
         .action = [text = box.text] { text.set({}); },
     };
-    box.beside.push_back(box.text.get().isEmpty() ? nothing : View(clearing).toolTip(clear));
+    // No stop for Tab: whoever has cleared the text by keys would be left on a button that has gone.
+    static KeyOwner field;
+    box.beside.push_back(box.text.get().isEmpty() ? nothing : View(clearing).toolTip(clear).provide(&field));
     return View(std::move(box)).padding(9, 0).frame({.height = len(26)}).background(c.chip, 7);
 }
 
