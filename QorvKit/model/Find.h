@@ -27,6 +27,7 @@ class Find final {
     Observed<int> count = 0;
     Observed<int> index = 0;                       // of the current match, from 1; 0: there is none
     Observed<FocusToken> focusToken;               // of the field
+    bool hasKeyboard = false;                      // the field
 
     void show();                                   // looks for the selected text
     void close();

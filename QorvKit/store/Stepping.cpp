@@ -5,6 +5,7 @@
 #include "model/ChangeList.h"
 #include "model/CommitLog.h"
 #include "model/FileTreeIndex.h"
+#include "model/Find.h"
 #include "model/Project.h"
 #include "model/ProjectFiles.h"
 #include "model/RowIds.h"
@@ -105,7 +106,8 @@ bool stepFile(AppStore& store, int offset) {
 void closeViewer(AppStore& store) {
     auto* project = store.selectedProject();
     if (!project || !store.viewer->request.peek()) return;
-    if (store.viewer->isKeyboardInViewer()) store.viewer->onExit();
+    if (store.viewer->isKeyboardInViewer() || store.viewer->find->hasKeyboard) store.viewer->onExit();
+    store.viewer->find->isVisible.set(false);      // there is nothing left to find
     project->browsedPath.set({});
     project->viewerClosed.set(true);
     store.viewer->close();

@@ -36,6 +36,7 @@ View FindBar::body() {
         .onMove = [this](int step) { store->viewer->find->step(step < 0 ? -1 : 1); },
         .onSubmit = [this] { store->viewer->find->step(isShiftHeld() ? -1 : 1); },
         .onCancel = [this] { store->viewer->find->close(); },
+        .onFocusChange = [viewer = store->viewer](bool has) { viewer->find->hasKeyboard = has; },
         .beside = {
             counter(),
             button("chevron.up", say("Previous", "上一个"), "⇧⌘G", [this] { store->viewer->find->step(-1); }),
