@@ -362,6 +362,7 @@ TEST_F(MarkdownEditing, KeysKnowListsTablesAndMarks) {
         {u"| a | b   | c |\n|---|-----|---|‸", u"↩ \"| Space \"d Space \"| Space \"e Space Space Space \"| Space \"f Space \"|",
          u"| a | b   | c |\n|---|-----|---|\n| d | e   | f ‸|"},
         {u"a | b\n--|--‸", u"↩ \"c Space \"| Space \"d", u"a | b\n--|--\nc | d‸ |"},
+        {u"a | b\n--|--\nc | d‸", u"↩ \"e Space \"| Space \"f", u"a | b\n--|--\nc | d\n| e | f‸ |"},
         {u"| a |\n|---|\n| b |\n‸\ntext", u"\"x", u"| a |\n|---|\n| b |\n\nx‸\ntext"},
         {u"| a |\n|---|\n| b |\n‸", u"\"|c", u"| a |\n|---|\n| b |\n|c‸"},
         {u"| a | b |\n|---|---|\n| c‸ | d |", u"\"|x", u"| a | b |\n|---|---|\n| c\\|x‸ | d |"},

@@ -103,8 +103,14 @@ bool MarkdownTextView::cellBelow() {
     const auto& document = page.document();
     const auto& table = document.tables[size_t(cell.table)];
     if (cell.row + 1 < table.rows()) return enterCell(cell.table, cell.row + 1, cell.column, true), true;
-    if (cell.row < 2 || !std::ranges::all_of(document.cells(table, cell.row), &Range::isEmpty))
-        return run(TableCommand::insertRowBelow), true;
+    if (cell.row < 2 || !std::ranges::all_of(document.cells(table, cell.row), &Range::isEmpty)) {
+        // Who writes "a | b" goes on with the first cell; a leading pipe would lead there.
+        const auto& own = document.lines[size_t(lineOfTableRow(document, cell.table, cell.row))];
+        const bool isBare = page.text()[own.contentStart] != u'|';
+        run(TableCommand::insertRowBelow);
+        if (isBare) enterCell(cell.table, cell.row + 1, 0, true);
+        return true;
+    }
     // An empty row at the end becomes the text behind the table, as an empty item ends a list.
     const auto& line = document.lines[size_t(table.lines.to) - 1];
     const QString start = page.text().sliced(line.range.from, line.contentStart - line.range.from);
