@@ -11,9 +11,9 @@ namespace qorv {
 namespace {
 
 constexpr qint64 young = 5'000'000'000;            // nanoseconds that a formatter may take between reading and writing
-constexpr int mostSaves = 8, mostTries = 20;
+constexpr int mostSaves = 8, mostSteps = 16, mostTries = 20;
 
-enum class Writer { Here, Git, Others };
+enum class Writer { Git, Others };
 
 // A version as it would be without one of our saves. None: what was typed later belongs to the same words.
 std::optional<QByteArray> versionWithout(const Save& save, const QByteArray& version) {
@@ -107,35 +107,40 @@ class Meeting {
 
     bool takeIn(const Surroundings::Found& found) {
         const bool isOther = around.isOther();
-        const bool isOurs = !isOther && isSavedOver(found.bytes);
         around.letGo();
-        const Writer writer = isOurs ? Writer::Here : isOther && around.isCheckedOut(found) ? Writer::Git : Writer::Others;
-        if (!around.isStillThere()) return false;
-        take(found.bytes, found.time, writer);
+        if (!goesAfterOthers(found.bytes)) {
+            const Writer writer = isOther && around.isCheckedOut(found) ? Writer::Git : Writer::Others;
+            if (!around.isStillThere()) return false;
+            take(found.bytes, found.time, writer);
+        }
         around.remember();
         return end(Met::State::Together);
     }
 
-    // Another text of this program has gone on from `known`, and from nothing else.
-    bool isSavedOver(QByteArray version) const {
-        for (const Save& save : met.file.saves | std::views::reverse) {
-            if (save.after != version) return false;
-            if (save.before == known) return true;
-            version = save.before;
+    // Another text of this program has come from `known` to that version.
+    bool goesAfterOthers(const QByteArray& version) {
+        QList<Met::Theirs> way;
+        QByteArray next = version;
+        for (const Step& step : file().steps | std::views::reverse) {
+            if (step.to != next) return false;
+            way.prepend({step.read, step.to});
+            next = step.from;
+            if (next == known) return met.theirs += way, known = version, true;
         }
         return false;
     }
 
     void take(const QByteArray& version, qint64 time, Writer writer) {
         if (version == known) return;
-        met.theirs.append({readBy(writer, version, time), version});
+        const QByteArray read = readBy(writer, version, time);
+        met.theirs.append({read, version});
+        remember({known, read, version});
         known = version;
     }
 
     // What the writer of a version had read. Our latest saves may have come too late for him: he has made his version of the one
     // from which it differs least.
     QByteArray readBy(Writer writer, const QByteArray& version, qint64 time) const {
-        if (writer == Writer::Here) return known;
         QByteArray read = known, without = known, withoutAll = known;              // the last one from this save on
         qsizetype least = differenceBetween(known, version);
         for (const Save& save : met.file.saves | std::views::reverse) {
@@ -159,9 +164,15 @@ class Meeting {
             return end(Met::State::Refused);
         }
         const bool isBesideGit = around.isGitAtWork();         // first: a whole reset may go by between the two questions
+        remember({found, found, now});
         remember({found, now, around.now(), isBesideGit || !around.isStillThere()});
         met.isWritten = true;
         return end(Met::State::Together);
+    }
+
+    void remember(const Step& step) {
+        file().steps.append(step);
+        if (file().steps.size() > mostSteps) file().steps.removeFirst();
     }
 
     void remember(const Save& save) {

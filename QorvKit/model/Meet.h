@@ -29,8 +29,14 @@ struct StashedChange {
     bool isOne() const { return stashed && before != stashed; }
 };
 
+// From one version of a file to the next, as the first text has understood it that met that one. All others go the same way.
+struct Step {
+    QByteArray from, read, to;                     // `read`: by whoever has written `to`
+};
+
 // What is known of a file, whoever shows it.
 struct FileRecord {
+    QList<Step> steps;                             // the latest last
     QList<Save> saves;                             // of the last seconds, and all that are in doubt
     QList<StashedChange> stashes;                  // of the last half minute, as far as anybody has looked into them
     QString overruled;                             // the stash over which somebody has saved by hand

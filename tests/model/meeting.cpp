@@ -381,7 +381,10 @@ std::shared_ptr<EditorSession> sessionOf(const QByteArray& bytes) {
 }
 
 struct Editor {
-    explicit Editor(World& world) : world(world) { world.record = &file; }
+    explicit Editor(World& world, const std::shared_ptr<FileRecord>& record = std::make_shared<FileRecord>())
+        : world(world), record(record) {
+        world.record = record.get();
+    }
 
     void type(int word) {
         const TextPosition end{lineOf(word), int(text->lines()[lineOf(word)].size())};
@@ -393,8 +396,8 @@ struct Editor {
         const QByteArray now = bytes();
         const int version = text->version;
         const auto typed = text->isDirty() ? std::optional(now) : std::nullopt;
-        const Met met = qorv::meet({text->disk.bytes, typed, false, isGoingOn}, file, world);
-        file = met.file;
+        const Met met = qorv::meet({text->disk.bytes, typed, false, isGoingOn}, *record, world);
+        *record = met.file;
         world.onItsWay = 0;
         for (const auto& [before, theirs] : met.theirs)
             isLost |= !text->join(*EditableText::decode(theirs), theirs, before);
@@ -404,7 +407,7 @@ struct Editor {
     }
 
     World& world;
-    FileRecord file;
+    const std::shared_ptr<FileRecord> record;
     std::shared_ptr<EditorSession> text = sessionOf(textOf(0));
     bool isGoingOn = true, isLost = false;
 };
@@ -464,6 +467,25 @@ INSTANTIATE_TEST_SUITE_P(Beside, EveryOrder,
                                          Order{"sp", 2}, Order{"ns", 2}, Order{"csp", 2}, Order{"asp", 2}, Order{"nsp", 2},
                                          Order{"rb", 2}, Order{"ar", 2}, Order{"cbb", 2}, Order{"sd", 2},
                                          Order{"a", 2, true}, Order{"csp", 2, true}, Order{"asp", 2, true}));
+
+// The first one takes in what Git has taken back, and writes. Then nothing tells any more that it was Git.
+TEST(TwoTextsOfOneFile, TakeInTheSame) {
+    areInOneSentence = false;
+    Choices choices;
+    choices.begin(0);
+    World world("r", choices);
+    Editor first(world), second(world, first.record);
+    first.type(1);
+    first.meet();
+    second.meet();
+    while (world.tellStep()) {}
+    first.type(2);
+    for (int look = 0; look < 3; ++look) first.meet();
+    second.type(3);
+    for (int look = 0; look < 3; ++look) second.meet();
+    EXPECT_EQ(namesOf(world.file), "[two three]") << world.told;
+    EXPECT_EQ(second.bytes(), textOf(world.file));
+}
 
 }  // namespace
 }  // namespace qorv
