@@ -122,7 +122,7 @@ Meeting meeting(const QString& before, const WordChange& ours, const WordChange&
     if (ours.end() < theirs.at || theirs.end() < ours.at || (ours.isAddition() && theirs.isAddition())) return Meeting::None;
     if (ours.end() > theirs.at && theirs.end() > ours.at) return Meeting::Words;
     if (theirs.text.isEmpty() && isBlank(QStringView(before).sliced(theirs.at, theirs.length))) return Meeting::Blanks;
-    if (ours.isAddition() && ours.text.isEmpty()) return Meeting::None;                // the caret
+    if (ours.isAddition() && isBlank(ours.text)) return Meeting::None;       // the caret, or the blank before the next word
     if (ours.text.isEmpty() || theirs.text.isEmpty()) return Meeting::Words;
     const bool isOursFirst = ours.end() <= theirs.at;
     const QString &first = isOursFirst ? ours.text : theirs.text, &second = isOursFirst ? theirs.text : ours.text;

@@ -241,6 +241,11 @@ TEST_F(Joining, KeepsBlanksInFrontOfTheCaretWithoutSavingThem) {
     EXPECT_TRUE(join("one more words\n\nTWO\n"));
     EXPECT_EQ(saved(*session), "one more words\n\nTWO\n\n\n");
     EXPECT_FALSE(session->isDirty());
+
+    open("one two\n");                             // or the next word would stick to the first
+    typeAt(0, 7, " ");
+    EXPECT_TRUE(join("one\n"));
+    EXPECT_EQ(saved(*session), "one \n");
 }
 
 // "|" is the caret. What is typed next must go on where it left off.
