@@ -187,7 +187,10 @@ QString WrapLayout::shownText(const QString& line) {
     const qsizetype length = shownLength(line);
     QString text = length == line.size() ? line : line.first(length) + u" …"_qs;
     // What turns the text or takes no room would make code read as other code. One sign for each, so that columns stay.
-    const auto isHidden = [](QChar c) { return c.unicode() >= 0x200B && (c == QChar(0x200B) || shownSign(c) != c); };
+    // They all stand before the letters of Chinese, of which a text may have millions.
+    const auto isHidden = [](QChar c) {
+        return c.unicode() >= 0x200B && c.unicode() < 0x2070 && (c == QChar(0x200B) || shownSign(c) != c);
+    };
     if (std::any_of(text.cbegin(), text.cend(), isHidden))
         std::ranges::replace_if(text, isHidden, QChar(QChar::ReplacementCharacter));
     return text;
