@@ -4,6 +4,7 @@
 #include "model/Project.h"
 #include "model/Ticks.h"
 #include "store/branches/Branches.h"
+#include "store/committing/Committing.h"
 #include "store/stashes/Stashes.h"
 #include "store/sync/Fetching.h"
 #include "store/sync/Pulling.h"
@@ -240,6 +241,24 @@ TEST_F(Syncing, BringsOtherBranchesForward) {
     EXPECT_TRUE(message().startsWith("origin/main has 1 commit that old does not, and old has 1 commit of its own."));
     confirm();
     EXPECT_EQ(toast(), "Checked out old");
+}
+
+TEST_F(Syncing, LeavesNoCommitToTakeBack) {
+    openPushed({{"a", "2\n"}});
+    repository.git({"switch", "--quiet", "-c", "work"});
+    for (const bool isForced : {false, true}) {
+        refresh(*project);
+        project->commitMessage.set(isForced ? "Mine, better" : "Mine");
+        Committing::commit(*store);
+        settle();
+        EXPECT_TRUE(Committing::canUndoLast(*store));
+        push();
+        if (isForced) takeAlternate();
+        confirm();
+        EXPECT_EQ(onServer("work"), repository.head());
+        EXPECT_FALSE(Committing::canUndoLast(*store));
+        repository.git({"reset", "--quiet", "--soft", "HEAD^"});         // to be made anew
+    }
 }
 
 TEST_F(Syncing, PushesWhatTheDialogHasNamed) {

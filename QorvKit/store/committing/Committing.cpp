@@ -321,9 +321,13 @@ void undoLast(AppStore& store) {
     undo(store, *project, *project->lastCommit.peek());
 }
 
+static QSet<QString> pushedFromHere;
+
+void wasPushed(const QString& commit) { pushedFromHere.insert(commit); }
+
 bool isLast(const Project& project) {
     const auto& last = *project.lastCommit;
-    return last && project.status->headOID == last->hash && !project.status->operation;
+    return last && project.status->headOID == last->hash && !project.status->operation && !pushedFromHere.contains(last->hash);
 }
 
 bool canUndoLast(const AppStore& store) {

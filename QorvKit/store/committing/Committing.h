@@ -26,7 +26,8 @@ namespace Committing {
 void commit(AppStore&, std::function<void(Project&)> then = {});
 void undoLast(AppStore&);                          // the one made last in the selected project
 bool canUndoLast(const AppStore&);
-bool isLast(const Project&);                       // its commit made here last is still the one checked out
+bool isLast(const Project&);                       // its commit made here last can still be taken back, as far as is known
+void wasPushed(const QString& commit);             // so it can't
 
 // What the next commit takes. `unseen`: files that the user hasn't seen in the list yet, see `listTyped`; they stay out.
 struct Included {

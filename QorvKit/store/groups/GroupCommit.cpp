@@ -238,7 +238,11 @@ void commit(AppStore& store) {
     });
 }
 
-bool canUndoLast(const AppStore& store) { return undos(store).contains(Groups::activeGroup(store).value_or(QString())); }
+bool canUndoLast(const AppStore& store) {
+    const QString folder = Groups::activeGroup(store).value_or(QString());
+    const auto isLast = [](const Project* project) { return Committing::isLast(*project); };
+    return undos(store).contains(folder) && std::ranges::any_of(Groups::projectsInGroup(store, folder), isLast);
+}
 
 void undoLast(AppStore& store) {
     const Action undo = undos(store).value(Groups::activeGroup(store).value_or(QString()));

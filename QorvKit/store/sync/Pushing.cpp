@@ -80,6 +80,7 @@ void send(AppStore& store, Project& project, const PushPlan& plan, const Wish& w
         });
         if (pushed) {
             kept->clearPushRange();
+            Committing::wasPushed(plan.commit);
             if (const auto& part = *pushed)
                 co_return tellPart(store, plan.target->remote, *part, [=, &store] { send(store, *kept, plan, wish); });
             co_return store.showToast(report(plan, wish));

@@ -7,6 +7,7 @@
 #include "model/Following.h"
 #include "platform/text/language.h"
 #include "store/AppStore.h"
+#include "store/committing/Committing.h"
 #include "store/rewriting/Merging.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Advice.h"
@@ -109,6 +110,7 @@ void force(AppStore& store, Project& project, const PushPlan& plan) {
         });
         if (!pushed && pushed.problem->code == Git::branchHasMoved) co_return Pushing::askAgain(store, *kept, plan);
         if (!pushed) co_return reportForce(store, plan, *pushed.problem);
+        Committing::wasPushed(plan.commit);
         if (const auto& part = *pushed) {
             const auto again = [&store, plan, kept] { force(store, *kept, plan); };
             co_return Pushing::tellPart(store, plan.target->remote, *part, again);
