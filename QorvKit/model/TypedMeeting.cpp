@@ -87,7 +87,10 @@ TypedText::Way TypedText::onItsWay(const Text& text) {
         sent.modify([&](auto& all) { all.removeOne(text); });
         if (text == session) updateDirty();        // of one that was left `finishLeft` tells first
     });
-    return {nullptr, [arrive, awaited = RepositoryWork::of(text->root)->awaitText()](void*) { arrive(); }};
+    return {nullptr, [arrive, awaited = RepositoryWork::of(text->root)->awaitText()](void*) mutable {
+        arrive();
+        awaited.reset();                           // what is captured lives on while `tellIfSilent` looks at the way
+    }};
 }
 
 void TypedText::look() {

@@ -896,6 +896,20 @@ TEST_F(Saving, EndsBeforeGitBeginsItsWork) {
     EXPECT_EQ(found, "mine one\n");
 }
 
+// Whoever stages, stashes or resolves right after that has waited for the text already.
+TEST_F(Saving, KeepsNobodyWaitingOnceItHasEnded) {
+    repo.commit("first", "a.txt", "one\n");
+    show(change("a.txt"));
+    type("mine ", 0);
+    ASSERT_TRUE(save());
+    bool hasEntered = false;                       // with the clock standing still
+    spawn([&]() -> Task<> {
+        const auto alone = co_await RepositoryWork::enter({repo.location()});
+        hasEntered = true;
+    });
+    EXPECT_TRUE(test::waitFor([&] { return hasEntered; }));
+}
+
 // Who types during a pull and looks at another file meanwhile must not take back what the pull has brought.
 TEST_F(Saving, JoinsWhatGitHasWrittenWhileTheTextWaited) {
     const test::Host host;
