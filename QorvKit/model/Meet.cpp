@@ -138,22 +138,10 @@ class Meeting {
         known = version;
     }
 
-    // What the writer of a version had read. Our latest saves may have come too late for him: he has made his version of the one
-    // from which it differs least.
     QByteArray readBy(Writer writer, const QByteArray& version, qint64 time) const {
-        QByteArray read = known, without = known, withoutAll = known;              // the last one from this save on
-        qsizetype least = differenceBetween(known, version);
-        for (const Save& save : met.file.saves | std::views::reverse) {
-            withoutAll = versionWithout(save, withoutAll).value_or(withoutAll);
-            const bool mayBeUnread = save.isInDoubt || (writer == Writer::Others && time - save.time < young);
-            if (!mayBeUnread) continue;
-            without = versionWithout(save, without).value_or(withoutAll);
-            const qsizetype difference = differenceBetween(without, version);
-            if (difference > least) continue;
-            least = difference;
-            read = without;
-        }
-        return read;
+        return readBefore(met.file.saves, known, version, [&](const Save& save) {
+            return save.isInDoubt || (writer == Writer::Others && time - save.time < young);
+        });
     }
 
     bool write(const QByteArray& now, const QByteArray& found) {
@@ -199,6 +187,22 @@ class Meeting {
 };
 
 }  // namespace
+
+QByteArray readBefore(const QList<Save>& saves, const QByteArray& known, const QByteArray& version,
+                      const std::function<bool(const Save&)>& mayBeUnread) {
+    QByteArray read = known, without = known, withoutAll = known;                  // the last one from this save on
+    qsizetype least = differenceBetween(known, version);
+    for (const Save& save : saves | std::views::reverse) {
+        withoutAll = versionWithout(save, withoutAll).value_or(withoutAll);
+        if (!mayBeUnread(save)) continue;
+        without = versionWithout(save, without).value_or(withoutAll);
+        const qsizetype difference = differenceBetween(without, version);
+        if (difference > least) continue;
+        least = difference;
+        read = without;
+    }
+    return read;
+}
 
 bool FileRecord::isInDoubt() const { return std::ranges::any_of(saves, &Save::isInDoubt); }
 

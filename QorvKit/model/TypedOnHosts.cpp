@@ -4,6 +4,7 @@
 #include "git/stashes/Stash.h"
 #include "model/LatelyTyped.h"
 #include "model/RepositoryWork.h"
+#include "model/SavedThere.h"
 #include "model/SpareCopy.h"
 #include "model/TextAsTyped.h"
 #include "model/TypedText.h"
@@ -51,7 +52,8 @@ void TypedText::send(const Text& text) {
 }
 
 Task<> TypedText::deliver(Text text, FileDigest digest, int version) {
-    const auto expected = HostFiles::Expected::checksum(text->disk.checksum, text->disk.bytes);
+    const QByteArray held = text->disk.bytes;
+    const auto expected = HostFiles::Expected::checksum(text->disk.checksum, held);
     text->markSaved(digest, version);
     const int number = ++text->remoteWritesSent;
     auto writes = HostFiles::startWriteInPlace(digest.bytes, text->root.child(text->path), expected);
@@ -60,6 +62,7 @@ Task<> TypedText::deliver(Text text, FileDigest digest, int version) {
     HostFiles::WriteOutcome answer = co_await std::move(writes);
     const auto before = number == text->remoteWritesSent ? co_await stashedThere(text, answer) : std::nullopt;
     if (answer.kind == HostFiles::WriteOutcome::Kind::written) {
+        SavedThere::note(text->root.child(text->path), held, digest.bytes);
         text->confirmed = digest;
         text->waitsForHost = false;
         LatelyTyped::note(*text);
@@ -76,7 +79,11 @@ Task<> TypedText::deliver(Text text, FileDigest digest, int version) {
             const auto work = RepositoryWork::of(text->root);
             holdUntilEnded(work->keepStill(RepositoryWork::Whose::Others), answer.hook, *text->root.sshTarget());
         }
-        sendingFailed(text, answer, before);
+        const auto readBy = co_await background([=, saved = SavedThere::about(text->root, text->path)] {
+            const bool isOther = answer.kind == HostFiles::WriteOutcome::Kind::changed;
+            return isOther ? saved.readBy(held, answer.bytes) : std::nullopt;
+        });
+        sendingFailed(text, answer, before, readBy);
     }
 }
 
@@ -115,7 +122,7 @@ void TypedText::meetStashThere(const Text& text, const std::optional<QByteArray>
 }
 
 void TypedText::sendingFailed(const Text& text, const HostFiles::WriteOutcome& outcome,
-                              const std::optional<QByteArray>& beforeStash) {
+                              const std::optional<QByteArray>& beforeStash, const std::optional<QByteArray>& readBy) {
     using Kind = HostFiles::WriteOutcome::Kind;
     const auto confirmed = text->confirmed;
     text->revertToConfirmed();
@@ -134,8 +141,8 @@ void TypedText::sendingFailed(const Text& text, const HostFiles::WriteOutcome& o
     const bool hasWaited = confirmed && outcome.bytes == confirmed->bytes;             // for a write that was refused
     if (outcome.kind == Kind::changed && !hasWaited) {
         // Whoever waits for the text waits for the joined one.
-        if (text != session && joinUnseen(*text, outcome.bytes)) return send(text);
-        if (text == session && viewer.adoptOutsideChange({SideBytes::State::read, outcome.bytes, outcome.bytes.size()}))
+        if (text != session && joinUnseen(*text, outcome.bytes, readBy)) return send(text);
+        if (text == session && viewer.adoptOutsideChange({SideBytes::State::read, outcome.bytes, outcome.bytes.size()}, readBy))
             return void(saveUnasked());
     }
     ++refusals[text->root];

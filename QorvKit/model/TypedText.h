@@ -144,7 +144,9 @@ class TypedText final {
     void send(const Text&);
     Task<> deliver(Text, FileDigest, int version);
     Task<std::optional<QByteArray>> stashedThere(const Text&, HostFiles::WriteOutcome&) const;
-    void sendingFailed(const Text&, const HostFiles::WriteOutcome&, const std::optional<QByteArray>& beforeStash);
+    // `readBy`: see `adoptOutsideChange`.
+    void sendingFailed(const Text&, const HostFiles::WriteOutcome&, const std::optional<QByteArray>& beforeStash,
+                       const std::optional<QByteArray>& readBy);
     void meetStashThere(const Text&, const std::optional<QByteArray>& before);
 
     // ---- Texts that were left (TypedAndLeft.cpp) ----

@@ -45,8 +45,9 @@ bool ViewerModel::awaitsOther() const {
 }
 
 bool ViewerModel::awaitsTyped(const QList<Location>& repositories) const {
-    const auto isMeant = [&](const ViewerModel& one) {
-        return repositories.isEmpty() || (one.request.peek() && repositories.contains(one.request.peek()->root));
+    const auto isMeant = [&](const ViewerModel& one) {         // nobody waits for a host that is away
+        const bool isThere = repositories.isEmpty() || (one.request.peek() && repositories.contains(one.request.peek()->root));
+        return isThere && !one.isCut;
     };
     return (!keysAhead.isEmpty() && isMeant(*this)) ||
            std::ranges::any_of(unseen, [&](const auto& viewer) { return isMeant(*viewer); });

@@ -8,6 +8,7 @@
 #include "model/BlameColumn.h"
 #include "model/MarkdownPanes.h"
 #include "model/RepositoryWork.h"
+#include "model/SavedThere.h"
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
 #include "markdown/editor/MarkdownView.h"
@@ -65,7 +66,8 @@ Task<> ViewerModel::lookThere(DiffRequest shown, QString now) {
     const auto sent = session->remoteWritesSent;
     const auto file = shown.root.child(shown.path);
     const bool isGoingOn = typed->isGoingOn();
-    const auto [onDisk, fingerprint, isAside, gitThere] = co_await background([=, bytes = session->disk.bytes] {
+    const auto saved = SavedThere::about(shown.root, shown.path);
+    const auto [onDisk, fingerprint, isAside, gitThere, readBy] = co_await background([=, bytes = session->disk.bytes] {
         const qint64 limit = std::max(mostEditedBytes, qint64(bytes.size()));
         const auto read = [&] { return readWorkingFile(file, LinkContents::None, limit); };
         // Git there may have put the text aside a moment ago. It will bring it back, be it while it is asked.
@@ -76,8 +78,9 @@ Task<> ViewerModel::lookThere(DiffRequest shown, QString now) {
             const auto gitThere = isChanged ? whoHasFilesAside(file) : std::nullopt;
             const bool mayBeStashed = isChanged && isGoingOn;
             const bool isAside = gitThere || (mayBeStashed && Git::beforeStash(shown.path, bytes, found.ifRead(), shown.root));
-            if (!isChanged || isAside || !isGoingOn || looks == 5 || read().bytes == found.bytes)
-                return std::tuple(found, fingerprint, isAside, gitThere);
+            if (isChanged && !isAside && isGoingOn && looks < 5 && read().bytes != found.bytes) continue;
+            const auto readBy = isChanged && !isAside ? saved.readBy(bytes, found.bytes) : std::nullopt;
+            return std::tuple(found, fingerprint, isAside, gitThere, readBy);
         }
     });
     if (gitThere) {
@@ -87,10 +90,11 @@ Task<> ViewerModel::lookThere(DiffRequest shown, QString now) {
     if (isAside && isGoingOn) nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
     if (isAside || session != editor || isLoading.peek() || RepositoryWork::of(session->root)->isStill()) co_return;
     const bool wasWritten = known != session->disk.fingerprint || sent != session->remoteWritesSent;
-    wasWritten || session->marked ? lookAtFile() : compareWithHost(onDisk, fingerprint, now);
+    wasWritten || session->marked ? lookAtFile() : compareWithHost(onDisk, fingerprint, now, readBy);
 }
 
-void ViewerModel::compareWithHost(const SideBytes& onDisk, const QByteArray& fingerprint, const QString& now) {
+void ViewerModel::compareWithHost(const SideBytes& onDisk, const QByteArray& fingerprint, const QString& now,
+                                  const std::optional<QByteArray>& readBy) {
     using State = SideBytes::State;
     if (onDisk.state == State::failed) return;     // the host was not reached: nothing is known
     const bool baseMoved = baseStamp.peek() != loadedStamp;
@@ -105,7 +109,7 @@ void ViewerModel::compareWithHost(const SideBytes& onDisk, const QByteArray& fin
     } else if (!editor->hasEdits) {
         reload();
     } else if (onDisk.exists()) {
-        adoptOutsideChange(onDisk);
+        adoptOutsideChange(onDisk, readBy);
         signature = now;
         if (baseMoved && !isLoading) reload();
     } else {

@@ -29,7 +29,7 @@ struct Line {
         SSHConnection::connection(host.target()).clearFailure();
     }
 };
-struct ViewerOnBrokenLine : ViewerTest, Line {};
+struct ViewerOnHost : ViewerTest, Line {};
 
 TEST(BrokenLine, IsToldInItsPlaceAndReadAgain) {
     const Line line;
@@ -88,7 +88,7 @@ TEST(BrokenLine, LeavesNoIgnoredFolderEmpty) {
 }
 
 // No look at the working tree tells of one that can't change.
-TEST_F(ViewerOnBrokenLine, LeavesNoDifferenceOfACommitUnread) {
+TEST_F(ViewerOnHost, LeavesNoDifferenceOfACommitUnread) {
     const QString first = repo.commit("First", "file.txt", "1\n"), second = repo.commit("Second", "file.txt", "2\n");
     cut();
     DiffRequest request = change("file.txt", DiffRequest::Commit{second, first});
@@ -104,7 +104,7 @@ TEST_F(ViewerOnBrokenLine, LeavesNoDifferenceOfACommitUnread) {
 }
 
 // Some open a file and type at once, and some of them have gone on before it is there.
-TEST_F(ViewerOnBrokenLine, TakesWhatWasTypedForAFileThatCameLate) {
+TEST_F(ViewerOnHost, TakesWhatWasTypedForAFileThatCameLate) {
     repo.write("other.txt", "2\n");
     for (const auto& [name, goesOn] : {std::pair("stays.txt", false), {"goes on.txt", true}}) {
         repo.write(name, "1\n");
@@ -140,7 +140,33 @@ TEST_F(ViewerOnBrokenLine, TakesWhatWasTypedForAFileThatCameLate) {
     EXPECT_EQ(toasts, QStringList());
 }
 
-TEST_F(ViewerOnBrokenLine, KeepsNobodyWaitingInOtherRepositories) {
+// It has read the file before the last save, and writes it after that. What Git writes was never meant to have the words.
+TEST_F(ViewerOnHost, KeepsWhatAFormatterThereHasNotRead) {
+    repo.commit("First", "file.txt", "1\n2\n");
+    const auto project = test::projectOf(host.location(repo.path()));
+    ASSERT_TRUE(test::refreshed(*project));
+    DiffRequest request = file(repo, "file.txt");
+    request.root = project->url;
+    show(request);
+    const auto comesTo = [&](const QByteArray& expected) {
+        return waitFor([&] {
+            clock.advance(1s);
+            const bool isRefreshed = test::refreshed(*project);
+            viewer->refresh({});
+            return isRefreshed && repo.read("file.txt") == expected && text() + '\n' == QString(expected);
+        }, 20s);
+    };
+    type("typed ", 0);
+    ASSERT_TRUE(comesTo("typed 1\n2\n"));
+    repo.write("file.txt", "1\ntwo\n");
+    EXPECT_TRUE(comesTo("typed 1\ntwo\n")) << text().toStdString();
+    type("more ", 0);
+    ASSERT_TRUE(comesTo("more typed 1\ntwo\n"));
+    repo.git({"checkout", "--", "file.txt"});
+    EXPECT_TRUE(comesTo("1\n2\n")) << text().toStdString();
+}
+
+TEST_F(ViewerOnHost, KeepsNobodyWaitingInOtherRepositories) {
     repo.commit("First", "file.txt", "1\n");
     DiffRequest request = change("file.txt");
     request.root = host.location(repo.path());

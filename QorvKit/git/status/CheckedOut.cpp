@@ -1,5 +1,6 @@
 #include "git/status/CheckedOut.h"
 
+#include "git/Command.h"
 #include "git/Git.h"
 #include "git/comparing/Conversions.h"
 #include "git/comparing/EditLimits.h"
@@ -7,6 +8,9 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
+#include "platform/text/text.h"
+#include "remote/SSHLocation.h"
+#include "remote/SSHSession.h"
 
 namespace qorv::Git {
 
@@ -21,9 +25,23 @@ static bool isStoredBefore(const QByteArray& onDisk, qint64 written, const QStri
     return !stored || stored->mtime < written;     // none: it was packed long ago
 }
 
+// The same in one exchange.
+static bool isStoredBeforeThere(const QString& path, const Location& repo) {
+    const QString script = fill(R"sh(%1 && n=$(%2) && o=$(%3) && cd -- %4 &&
+o=$o/$(echo "$n" | cut -c1-2)/$(echo "$n" | cut -c3-) &&
+{ [ ! -e "$o" ] || [ %5 -nt "$o" ]; })sh",
+                                hostCommand({literalPathspecs, "diff", "--quiet", "--", path}, repo),
+                                hostCommand({"rev-parse", ":0:" + path}, repo),
+                                hostCommand({"rev-parse", "--git-path", "objects"}, repo), quoteShell(hostPath(repo)),
+                                quoteShell("./" + path));
+    return SSHSession::runGitScript(script, *repo.sshTarget()).status == 0;
+}
+
 // False too where a filter fails.
 bool isCheckedOut(const QByteArray& onDisk, qint64 written, const QString& path, const Location& repo) {
-    return quietly([&] { return isStoredBefore(onDisk, written, path, repo); });
+    return quietly([&] {
+        return repo.isRemote() ? isStoredBeforeThere(path, repo) : isStoredBefore(onDisk, written, path, repo);
+    });
 }
 
 }  // namespace qorv::Git

@@ -1,4 +1,4 @@
-// Who has written a file: Git, or a program whose version Git has taken in since. Only on this machine.
+// Who has written a file: Git, or a program whose version Git has taken in since.
 
 #pragma once
 
@@ -8,7 +8,7 @@
 
 namespace qorv::Git {
 
-// `onDisk` is what the file holds since `written`, in nanoseconds since 1970.
+// `onDisk` is what the file holds since `written`, in nanoseconds since 1970. A host is asked for both.
 bool isCheckedOut(const QByteArray& onDisk, qint64 written, const QString& path, const Location& repo);
 
 }  // namespace qorv::Git
