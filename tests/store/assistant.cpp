@@ -186,6 +186,24 @@ TEST_F(Assistant, StopsAtTheSecondPress) {
     EXPECT_FALSE(place.has("ended") || store->dialog.peek());
 }
 
+TEST_F(Assistant, TellsWhoseMessageIsWritten) {
+    const Repository other;
+    repository.write("a.txt", "a");
+    repository.commit("First");
+    repository.write("a.txt", "b");
+    const Project& elsewhere = open(other);
+    Project& project = open(repository);
+    useTool(fill("touch %1/begun; until [ -e %1/go ]; do sleep 0.01; done; echo Late", place.path()));
+    MessageGeneration::toggle(*store);
+    ASSERT_TRUE(waitFor([&] { return place.has("begun"); }));
+    store->selectedProjectID.set(elsewhere.id);
+    place.write("go", "");
+    ASSERT_TRUE(isOver());
+    EXPECT_EQ(project.commitMessage.peek(), "Late");
+    EXPECT_EQ(elsewhere.commitMessage.peek(), "");
+    EXPECT_EQ(store->toast.peek(), *project.name + ": Commit message written by cat");
+}
+
 TEST_F(Assistant, DoesNotDescribeWhatIsCommittedByThen) {
     repository.write("a.txt", "a");
     repository.commit("First");

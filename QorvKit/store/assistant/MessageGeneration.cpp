@@ -232,6 +232,10 @@ void MessageGeneration::toggle(AppStore& store) {
     }
     static int last = 0;
     const Order order{*target, ++last, *command, sourcesOf(store, *target)};
+    // Its report names the repository, should another one be selected by then.
+    const auto* group = std::get_if<MessageGeneration::ForGroup>(&*target);
+    const QString place = group ? group->folder : store.selectedProject()->url.projectKey();
+    const ErrandScope part(Errand::current().about({.place = place, .work = {}}));
     const Job task = spawn(store.weak_from_this(), [&store, order]() -> Task<> {
         for (const auto& source : order.sources)               // what is being typed belongs to the changes
             co_await store.viewer->typed->saveAndWait({source.repo});
