@@ -17,7 +17,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Drops the keys that do nothing, neither for the dialog nor for the view that has the keyboard. They don't count as presses.
+// Uses up the keys that are meant for the dialog and answer nothing. They don't count as presses.
 class Awaited : public Keys, public std::enable_shared_from_this<Awaited> {
    public:
     Awaited(AppStore& store, Errand errand) : store(store.weak_from_this()), window(store.window), errand(std::move(errand)) {
@@ -32,14 +32,14 @@ class Awaited : public Keys, public std::enable_shared_from_this<Awaited> {
     static inline std::vector<Awaited*> all;
 
    protected:
-    virtual bool isIdle(const InputEvent& key) { return isAnswer(key); }
+    virtual bool usesUp(const InputEvent& key) { return isAnswer(key); }
 
    private:
     bool drops(const InputEvent& key) {
         const auto kept = store.lock();
         const bool answersAnother = kept && kept->popup.peek() == Popup::dialog;
         if (!kept || !window || key.window != window || answersAnother) return false;
-        if ((key.repeat ? window->pressedAt : window->pressedBefore) > errand.askedAt() || !isIdle(key)) return false;
+        if ((key.repeat ? window->pressedAt : window->pressedBefore) > errand.askedAt() || !usesUp(key)) return false;
         if (!key.repeat) window->pressIsForLater();
         return true;
     }
@@ -146,7 +146,7 @@ class AwaitedField : public Awaited {
     bool hasField() const override { return true; }
 
    private:
-    bool isIdle(const InputEvent& key) override {
+    bool usesUp(const InputEvent& key) override {
         if (key.key != Key::Escape || !typed || typed->isAnswered()) return false;
         delete typed;
         return wasCancelled = true;
