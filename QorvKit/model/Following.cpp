@@ -286,7 +286,11 @@ Task<> Following::followPurpose(const RepoStatus& now) {
     const auto commit = co_await background([repo = project.url] { return Git::lastCommit(repo); });
     if (project.messageBox.purpose.peek() != purpose) co_return;
     // A commit with the same message is the same work, though it was rebased or amended elsewhere.
-    if (commit.hash != purpose->hash && commit.message != purpose->message) co_return project.messageBox.end();
+    if (commit.hash != purpose->hash && commit.message != purpose->message) {
+        // What somebody is writing stays, now for the next commit.
+        const bool isWritten = project.messageBox.hasWriter() && project.commitMessage.peek() != purpose->message;
+        co_return isWritten ? project.messageBox.committed({}) : project.messageBox.end();
+    }
     project.messageBox.purpose.set(
         MessageBox::Purpose{.message = commit.message, .hash = commit.hash, .pushedTo = commit.pushedTo});
 }

@@ -73,12 +73,16 @@ class Editor : public TextWidget<QPlainTextEdit> {
         if (std::ranges::any_of(lines(text, Breaks::All), isEndless)) setWordWrapMode(QTextOption::WrapAnywhere);
     }
 
-    // Replaces the text in one step of undo.
+    // Replaces the text in one step of undo. What only comes below it leaves the caret to whoever is writing.
     void replaceText(const QString& text) {
-        QTextCursor all(document());
+        const QString before = written();
+        QTextCursor caret = textCursor(), all(document());
+        const int place = caret.position();
         all.select(QTextCursor::Document);
         all.insertText(text);
-        moveCursor(QTextCursor::End);
+        if (before.isEmpty() || !text.startsWith(before)) return moveCursor(QTextCursor::End);
+        caret.setPosition(place);
+        setTextCursor(caret);
     }
 
     CommitMessageEditor field{.text = {}, .owner = {}, .placeholder = {}, .focusToken = {}, .onSubmit = {}, .onCancel = {}};
