@@ -59,7 +59,7 @@ unset QORVEL_SETTINGS QORVEL_HOOK_FOLDER QORVEL_FINISH
 @END@
     for hook in "$hooks"/*; do
         case $hook in *.sample | */post-commit) continue ;; esac
-        [ ! -f "$hook" ] || [ ! -x "$hook" ] || ln -s post-commit "$aside/${hook##*/}" || exit
+        [ ! -f "$hook" ] || [ ! -x "$hook" ] || cp "$aside/post-commit" "$aside/${hook##*/}" || exit
     done
     export QORVEL_SETTINGS="$GIT_CONFIG_PARAMETERS" QORVEL_HOOK_FOLDER="$hooks" QORVEL_FINISH="$finish"
 }
