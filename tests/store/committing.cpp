@@ -392,10 +392,15 @@ TEST_F(Commits, KeepsEachMessageWhereItBelongs) {
     repository.git({"commit", "--quiet", "--amend", "--no-edit", "--date=2000-01-01T00:00:00"});
     refresh(*project);
     EXPECT_EQ(project->messageBox.purpose.peek()->hash, repository.head());    // the same work
-    repository.git({"commit", "--quiet", "--allow-empty", "--message=Elsewhere"});
-    refresh(*project);
-    EXPECT_FALSE(project->messageBox.amends());
-    EXPECT_EQ(project->commitMessage.peek(), "Draft");
+    for (const bool isBeingWritten : {false, true}) {
+        amend(true);
+        project->commitMessage.set("Reworded");
+        project->messageBox.isBeingWritten.set(isBeingWritten);
+        repository.git({"commit", "--quiet", "--allow-empty", isBeingWritten ? "--message=Again" : "--message=Elsewhere"});
+        refresh(*project);
+        EXPECT_FALSE(project->messageBox.amends());
+        EXPECT_EQ(project->commitMessage.peek(), isBeingWritten ? "Reworded\n\nDraft" : "Draft");
+    }
 }
 
 TEST_F(Commits, AmendsNothingWithoutACommit) {
