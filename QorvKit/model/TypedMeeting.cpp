@@ -117,6 +117,8 @@ Task<TypedText::Outcome> TypedText::meetInTurn(Text text, std::shared_ptr<TextFi
         const Met& met = *reply.met;
         const bool isTogether = met.state == Met::State::Together && met.theirs.isEmpty();
         if (isTogether && reply.typed) text->markSaved(*reply.typed, reply.version);
+        const bool hasMoved = met.state == Met::State::Gone && file != TextFile::of(text->root, text->path);
+        if (hasMoved) co_return Outcome::Again;    // its new name has become known meanwhile
         note(text, *file, met);
         if (met.theirs.isEmpty()) co_return follow(text, met, asked);
         if (const auto reason = whatHinders(*text)) co_return *reason;   // then this is no version of the user's

@@ -896,6 +896,19 @@ TEST_F(Saving, EndsBeforeGitBeginsItsWork) {
     EXPECT_EQ(found, "mine one\n");
 }
 
+TEST_F(Saving, GoesAlongWithAFileThatIsMovedMeanwhile) {
+    repo.commit("first", "a.txt", "one\n");
+    show(change("a.txt"));
+    type("mine ", 0);
+    files::moveItem(repo.path("a.txt"), repo.path("b.txt"));
+    clock.advance(1s);
+    test::waitFor([] { return false; }, 100ms);    // a worker finds no file
+    viewer->typed->fileMoved(repo.location(), "a.txt", "b.txt");
+    EXPECT_TRUE(comesToBeSaved());
+    EXPECT_EQ(repo.read("b.txt"), "mine one\n");
+    EXPECT_EQ(lastToast(), "");
+}
+
 // Whoever stages, stashes or resolves right after that has waited for the text already.
 TEST_F(Saving, KeepsNobodyWaitingOnceItHasEnded) {
     repo.commit("first", "a.txt", "one\n");
