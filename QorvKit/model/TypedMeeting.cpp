@@ -32,10 +32,11 @@ struct Reply {
     int version = 0;                               // of it
 };
 
-Task<Reply> ask(std::shared_ptr<TextFile> file, std::shared_ptr<EditorSession> text, bool isAsked) {
+Task<Reply> ask(std::shared_ptr<TextFile> file, std::shared_ptr<EditorSession> text, bool isAsked, bool isToBeWritten) {
     const int version = text->version;
-    auto typed = text->isDirty() ? std::optional(TextAsTyped::of(*text)) : std::nullopt;
-    Encounter encounter{.known = text->disk.bytes, .isAsked = isAsked, .isGoingOn = file->isGoingOn()};
+    auto typed = isToBeWritten && text->isDirty() ? std::optional(TextAsTyped::of(*text)) : std::nullopt;
+    const bool isGoingOn = text->isDirty() || file->isGoingOn();
+    Encounter encounter{.known = text->disk.bytes, .isAsked = isAsked, .isGoingOn = isGoingOn};
     const auto copy = UnsavedTexts::all().copyOf(text);
     const qint64 own = RepositoryWork::of(text->root)->endedForUs();
     co_return co_await background([=, typed = std::move(typed)]() mutable {
@@ -93,8 +94,14 @@ TypedText::Way TypedText::onItsWay(const Text& text) {
     }};
 }
 
+// Takes in what others have written. A word that is being typed is not written half for that.
 void TypedText::look() {
-    if (session && !session->marked) bringTogether(session);
+    if (!session || session->marked || looks > 1) return;      // one reads, and the next one waits
+    ++looks;
+    spawn(viewer.weak_from_this(), [this, text = session]() -> Task<> {
+        const auto ended = guard(viewer.shared_from_this(), [this] { --looks; });
+        if (co_await meet(text, Asked::No, {}) == Outcome::Again && text == session) bringTogether(text);
+    });
 }
 
 // ---------------------------------------------------------------------------------------------------- Once
@@ -102,17 +109,18 @@ void TypedText::look() {
 Task<TypedText::Outcome> TypedText::meet(Text text, Asked asked, Way way) {
     const auto file = TextFile::of(text->root, text->path);
     if (asked == Asked::Yes) tellIfSilent(way, file);
-    const Outcome outcome = co_await meetInTurn(text, file, asked);
+    const Outcome outcome = co_await meetInTurn(text, file, asked, way.use_count() > 0);
     way.reset();
     if (text == session) updateDirty();
     co_return outcome;
 }
 
-Task<TypedText::Outcome> TypedText::meetInTurn(Text text, std::shared_ptr<TextFile> file, Asked asked) {
+Task<TypedText::Outcome> TypedText::meetInTurn(Text text, std::shared_ptr<TextFile> file, Asked asked,
+                                                     bool isToBeWritten) {
     const auto alone = co_await file->gate.enter();
     for (int tries = 0; tries < mostTries; ++tries) {
         if (const auto reason = whatHinders(*text)) co_return *reason;
-        const Reply reply = co_await ask(file, text, asked == Asked::Yes);
+        const Reply reply = co_await ask(file, text, asked == Asked::Yes, isToBeWritten);
         if (!reply.met) co_return refuse(text, cannotBeEncoded());
         const Met& met = *reply.met;
         const bool isTogether = met.state == Met::State::Together && met.theirs.isEmpty();
@@ -149,7 +157,7 @@ TypedText::Outcome TypedText::follow(const Text& text, const Met& met, Asked ask
     switch (met.state) {
         case Met::State::Together:
             if (text->isDirty() && text != session) return Outcome::Again;             // it was typed in meanwhile
-            if (text->isDirty()) saveSoon();
+            if (text->isDirty() && !saveTimer.running()) saveSoon();
             return met.file.isInDoubt() ? Outcome::Again : Outcome::Settled;
         case Met::State::Aside:
             if (text != session && !text->isDirty()) return Outcome::Settled;          // all of it is in the stash

@@ -124,11 +124,11 @@ class TypedText final {
         Refused,  // the user hears why
     };
     using Way = std::shared_ptr<void>;
-    Way onItsWay(const Text&);                     // none: its file has it
+    Way onItsWay(const Text&);                     // to be written; none: its file has it
     void bringTogether(const Text&);               // until it is settled or refused
     Task<bool> isToBeMetAgain(Text, Way);
     Task<Outcome> meet(Text, Asked, Way);
-    Task<Outcome> meetInTurn(Text, std::shared_ptr<TextFile>, Asked);
+    Task<Outcome> meetInTurn(Text, std::shared_ptr<TextFile>, Asked, bool isToBeWritten);
     static std::optional<Outcome> whatHinders(const EditorSession&);
     void note(const Text&, TextFile&, const Met&);
     Outcome follow(const Text&, const Met&, Asked);
@@ -166,6 +166,7 @@ class TypedText final {
     Text session;                                  // of the shown text; none: it can't be edited
     Observed<QList<Text>> sent;                    // once for each write that host or disk have not answered
     QList<Text> pursued;                           // by `bringTogether`
+    int looks = 0;                                 // under way
     QHash<Location, int> refusals;                 // by hosts, of texts in each repository; they grow
     double stashedSince = 0;                       // the text waits for them
     bool isAskedOfHost = false;                    // the text on its way was saved by hand, and is to be written even so

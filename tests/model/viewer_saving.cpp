@@ -1313,6 +1313,7 @@ TEST_F(SavingOnAWorker, SavesOnceTheFileIsBack) {
         repo.write("a.txt", before);
         viewer->lookAtFile();
         settle();
+        pass(1s);
         EXPECT_TRUE(repo.read("a.txt") == "typed " + before);
         EXPECT_FALSE(viewer->typed->isDirty);
     }
