@@ -294,9 +294,10 @@ TEST_F(Hooks, AreNotNeededToPutFilesAside) {
     addHook("post-merge", wait.toUtf8());
     const QList<QStringList> commands = {{"rebase", "-q", "--autostash", "--exec", wait, "HEAD~1"},
                                          {"merge", "-q", "--autostash", "side"}};
+    QByteArray text = "1\n2\n3\n4\nfive\n";
+    repository.write("a", text);
     for (const QStringList& command : commands) {
         SCOPED_TRACE(command.first().toStdString());
-        repository.write("a", "1\n2\n3\n4\nfive\n");
         refresh(*project);
         edit("a");
         auto terminal = std::async(std::launch::async, [&] { return repository.status(command); });
@@ -306,7 +307,7 @@ TEST_F(Hooks, AreNotNeededToPutFilesAside) {
         EXPECT_EQ(store->viewer->typed->save(), TextState::waits);
         repository.write(".git/go", "");
         EXPECT_EQ(terminal.get(), 0);
-        EXPECT_TRUE(comesToHold("a", "typed 1\n2\n3\n4\nfive\n"));
+        EXPECT_TRUE(comesToHold("a", text = "typed " + text));
         settle();
         repository.remove(".git/go");
         repository.remove(".git/waiting");
