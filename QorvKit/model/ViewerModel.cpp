@@ -414,7 +414,11 @@ void ViewerModel::land() {
         if (isComparison && hasSameChanges) setFocusedHunk(place->reached);
         detachedFromFocus = place->hasLookedElsewhere;
     } else if (isComparison) {
-        const int hunk = onLast ? hunkCount - 1 : 0;
+        // A file in conflict opens at the first one: many changes may have come in above it without any.
+        const int conflict = canvas.conflicts.isEmpty() ? 0 : canvas.conflicts.first().start;
+        const auto isAbove = [conflict](const Hunk& change) { return change.rightEnd() <= conflict; };
+        const auto first = std::ranges::partition_point(document->hunks, isAbove) - document->hunks.begin();
+        const int hunk = onLast ? hunkCount - 1 : std::min(int(first), hunkCount - 1);
         setFocusedHunk(hunk);
         placeCaretAtHunk(hunk);
         const int row = canvas.hunkRows.value(hunk);

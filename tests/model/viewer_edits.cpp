@@ -154,6 +154,21 @@ TEST_F(Edits, SettleConflicts) {
     EXPECT_TRUE(canvas->conflicts.isEmpty());
 }
 
+TEST_F(Edits, BeginAtTheFirstConflict) {
+    const QByteArray middle = QByteArray("same\n").repeated(5);
+    repo.commit("base", "a", "1\n" + middle + "2\n" + middle + "3\n");
+    repo.git({"checkout", "--quiet", "-b", "side"});
+    repo.commit("theirs", "a", "came in\n" + middle + "theirs\n" + middle + "came in\n");
+    repo.git({"checkout", "--quiet", "main"});
+    repo.commit("ours", "a", "1\n" + middle + "ours\n" + middle + "3\n");
+    repo.status({"merge", "side"});
+    DiffRequest request = change("a", DiffRequest::Worktree{"HEAD"});
+    request.kind = FileChange::Kind::conflicted;
+    show(request);
+    ASSERT_EQ(viewer->conflictCount, 1);
+    EXPECT_EQ(viewer->focusedHunk.peek(), 1);
+}
+
 TEST_F(Edits, AreNotBlamedAgainAsAComparison) {
     repo.commit("first", "a", "one\ntwo\n");
     viewer->setBaseStamp(repo.head());
