@@ -131,6 +131,8 @@ TEST_F(BranchActions, MakeAndRemoveWorktrees) {
     run(Worktrees::askNew);
     EXPECT_TRUE(store->dialog.peek()->input->problemWith("main")->startsWith("“main” is checked out in "));
     EXPECT_TRUE(store->dialog.peek()->secondInput->follows("feature/login").endsWith("/feature-login"));
+    const QString taken = project->url.name();
+    EXPECT_TRUE(store->dialog.peek()->secondInput->follows(taken).endsWith('/' + taken + '-' + taken));
     const test::Folder place;
     EXPECT_EQ(store->dialog.peek()->secondInput->problemWith(repository.path()), "That folder is there and not empty");
     store->answerDialog(true, "side", place.path("side"));

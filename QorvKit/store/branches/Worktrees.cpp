@@ -99,9 +99,12 @@ std::optional<QString> folderProblem(const QString& typed) {
     }).value_or(std::nullopt);
 }
 
-QString proposedFolder(const QString& branch, const QString& parent) {
+// Beside the repository. One beside it may have a worktree for a branch of the same name.
+QString proposedFolder(const QString& branch, const QString& repository) {
     const QString name = trimBlanks(branch).toString().replace('/', '-');
-    return name.isEmpty() ? QString() : displayLocation(Location::folder(join(parent, name)));
+    if (name.isEmpty()) return {};
+    const QString folder = join(parentPath(repository), name);
+    return displayLocation(Location::folder(folderProblem(folder) ? repository + '-' + name : folder));
 }
 
 Project& mainRepository(AppStore& store, Project& project) {
@@ -231,7 +234,7 @@ void confirmRemoval(AppStore& store, std::shared_ptr<Project> worktree, const Wo
 void askNew(AppStore& store, Project& project) {
     AwaitedDialog::withField(store, [&store, kept = project.shared_from_this()]() -> Task<> {
         const auto found = co_await background([repo = kept->url] { return known(repo); });
-        const QString parent = parentPath(mainRepository(store, *kept).url.path());
+        const QString repository = mainRepository(store, *kept).url.path();
         const QString message =
             say("A new name makes the branch from %1. One that is already here or on a remote is checked out as it is.",
                 "输入新的分支名会从 %1 新建分支；本地或远程已有的分支会直接检出。");
@@ -248,7 +251,7 @@ void askNew(AppStore& store, Project& project) {
                 .placeholder = say("Folder", "文件夹"),
                 .label = say("Folder", "位置"),
                 .problem = folderProblem,
-                .follows = [=](const QString& branch) { return proposedFolder(chosen(branch, found).branch, parent); },
+                .follows = [=](const QString& branch) { return proposedFolder(chosen(branch, found).branch, repository); },
                 .pickParent = say("Choose the folder the worktree goes in", "选择 worktree 放在哪个文件夹里")},
             .onConfirm = [=, &store](const DialogRequest::Answer& answer) {
                 create(store, *kept, chosen(answer.text, found), expandHome(answer.secondText));
