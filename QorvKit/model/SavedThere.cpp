@@ -35,6 +35,8 @@ void note(const Location& file, const QByteArray& before, const QByteArray& afte
     all()[file].append({{.before = before, .after = after}, seconds()});
 }
 
+void forget(const Location& file) { all().remove(file); }
+
 Question about(const Location& root, const QString& path) {
     forgetOld();
     Question question{root, path, {}};

@@ -9,6 +9,7 @@
 namespace qorv::SavedThere {
 
 void note(const Location& file, const QByteArray& before, const QByteArray& after);    // main thread
+void forget(const Location& file);                 // as in `TextFile::forgetSaves`
 
 // For a worker, which asks the host whether Git has written what the file holds.
 struct Question {

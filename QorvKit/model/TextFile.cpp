@@ -48,6 +48,14 @@ void TextFile::noteSaves(const FileRecord& record) {
     mayComeBack = first == record.saves.end() ? std::nullopt : std::optional(first->before);
 }
 
+Task<> TextFile::forgetSaves(Location file) {
+    const auto found = all().find(file.path());
+    if (found == all().end()) co_return;
+    const auto kept = found->second;
+    const auto alone = co_await kept->gate.enter();
+    kept->record.saves.clear();
+}
+
 void TextFile::noteTyping() { lastTyped = seconds(); }
 
 void TextFile::noteLeaving() {

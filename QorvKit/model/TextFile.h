@@ -18,6 +18,8 @@ namespace qorv {
 class TextFile final : private Surroundings {
    public:
     static std::shared_ptr<TextFile> of(const Location& root, const QString& path);
+    // Before the user has an earlier version put back, which is then not taken for that of a program that read it before a save.
+    static Task<> forgetSaves(Location file);
     TextFile(const Location& root, const QString& path) : root(root), path(path) {}
 
     Gate gate;                                     // for `meet`: one text at a time

@@ -6,6 +6,8 @@
 #include "git/files/Undoing.h"
 #include "model/Following.h"
 #include "model/ProjectFiles.h"
+#include "model/SavedThere.h"
+#include "model/TextFile.h"
 #include "model/Ticks.h"
 #include "model/TypedText.h"
 #include "model/ViewerModel.h"
@@ -307,9 +309,18 @@ void undo(AppStore& store, const QUuid& id) {
     });
 }
 
+static Task<> forgetSaves(Record record) {
+    for (const auto& entry : record.entries) {
+        const Location file = record.files().child(entry.path);
+        if (file.isRemote()) SavedThere::forget(file);
+        else co_await TextFile::forgetSaves(file);
+    }
+}
+
 static Task<> takeBack(AppStore& store, UndoItem item) {
     Undone undone{.rest = {.parts = {}, .summary = item.summary}};
     for (const auto& part : item.parts) {
+        co_await forgetSaves(part.record);
         const auto outcome = co_await background([record = part.record] { return WorkingTree::undo(record); });
         undone.add(part, outcome);
         noteRestored(store, part, outcome);
@@ -335,6 +346,7 @@ static Task<> restoreAnyway(AppStore& store, UndoItem rest) {
     UndoItem replaced{.parts = {}, .summary = say("Restored the earlier files", "已恢复之前的文件")};
     Undone undone{.rest = {.parts = {}, .summary = rest.summary}};
     for (const auto& part : rest.parts) {
+        co_await forgetSaves(part.record);
         try {
             const auto forced = co_await background([record = part.record, name = replaced.summary] {
                 const auto forced = WorkingTree::undoAnyway(record);

@@ -2,6 +2,7 @@
 #include "changes_fixture.h"
 #include "model/Project.h"
 #include "model/Ticks.h"
+#include "model/ViewerModel.h"
 #include "remote/SSHConnection.h"
 #include "store/DeletingFiles.h"
 #include "store/RollingBack.h"
@@ -127,8 +128,15 @@ TEST_F(RollingBackTest, MovesTheSelectionOffRowsThatLeave) {
 struct RollingBackHunks : RollingBackTest {
     CodeScrollContainer container;
 
-    void show() {
+    void show(const Host* host = nullptr) {
         open({{"a", "1\n2\n3\n4\n5\n6\n7\n8\n9\n"}}, {{"a", "one\n2\n3\n4\n5\n6\n7\n8\nnine\n"}});
+        if (host) {
+            auto remote = std::make_shared<Project>(host->location(repository.path()));
+            store->attach(remote);
+            Viewing::select(*store, *remote);
+            project = remote.get();
+            ASSERT_TRUE(waitFor([&] { return project->status.peek().changes.size() == 1; }));
+        }
         container.resize(800, 600);
         store->viewer->attach(container);
         Viewing::updateViewer(*store);
@@ -146,6 +154,21 @@ TEST_F(RollingBackHunks, AreEditsOfTheText) {
     undo();                                        // of the window, where there is nothing left to do
     EXPECT_EQ(toast(), "Undone · Rolled back a change in a");
     EXPECT_EQ(repository.read("a"), "one\n2\n3\n4\n5\n6\n7\n8\nnine\n");
+}
+
+// The text looks at its file only afterwards. It must not take what stands there for the version of a program that had read the
+// file before the roll-back.
+TEST_F(RollingBackHunks, StayUndone) {
+    const Host away;
+    for (const Host* host : {static_cast<const Host*>(nullptr), &away}) {
+        show(host);
+        RollingBack::rollBackHunk(*store, 0);
+        settle();
+        undo();
+        project->following.refresh();
+        EXPECT_TRUE(waitFor([&] { return store->viewer->editor->lines().first() == "one"; }));
+        EXPECT_EQ(repository.read("a"), "one\n2\n3\n4\n5\n6\n7\n8\nnine\n");
+    }
 }
 
 // By the message and by the key, and never in the file that is shown now.
