@@ -153,6 +153,33 @@ TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalToo) {
     EXPECT_EQ(writing.get(), 0);
 }
 
+// A merge or revert may wait for its editor for minutes, and does nothing before.
+TEST_F(Hooks, AreFarWhileGitWaitsForAnEditor) {
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
+    const QString side = repository.git({"commit-tree", "-p", "HEAD", "-m", "Side", "HEAD^{tree}"});
+    repository.git({"commit", "-qm", "Two", "a"});
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    edit("b");
+    QByteArray expected = "2\n";
+    for (const QStringList& command : {QStringList{"revert", "--edit", "HEAD"}, {"merge", "--edit", side}}) {
+        SCOPED_TRACE(command[0].toStdString());
+        auto writing = std::async(std::launch::async, [&] {
+            const QString editor = fill("sh -c 'touch .git/editing; %1' sh", waitForGo);
+            return repository.status(QStringList{"-c", "core.editor=" + editor} + command);
+        });
+        EXPECT_TRUE(waitFor([&] { return files::exists(repository.path(".git/editing")); }));
+        repository.write("b", expected += "agent\n");
+        type("typed ");
+        store->viewer->typed->save();
+        EXPECT_TRUE(comesToHold("b", expected = "typed " + expected)) << repository.read("b").toStdString();
+        repository.write(".git/go", "");
+        writing.get();
+        settle();
+        for (const char* file : {".git/go", ".git/editing"}) repository.remove(file);
+    }
+}
+
 TEST_F(Hooks, FindTheFilesAsTheyLeftThemInATerminalOfAHostToo) {
     const test::Host host;
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});

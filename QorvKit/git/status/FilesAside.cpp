@@ -23,12 +23,21 @@ bool isGit(const process::Running& one) { return one.name == "git"; }
 
 QString folderOf(pid_t id) { return files::linkTarget(fill("/proc/%1/cwd", id)).value_or(QString()); }
 
-bool isEditor(pid_t id) {                          // the editor in which somebody writes the message of a commit
+// In which somebody writes the message of a commit or merge, or chooses the steps of a rebase.
+bool isEditor(pid_t id) {
     const QByteArrayList line = process::commandLine(id);
     const auto names = [&line](const char* part) {
         return std::ranges::any_of(line, [part](const QByteArray& word) { return word.contains(part); });
     };
-    return names("COMMIT_EDITMSG") && !names("commit-msg");
+    const bool isOpen = names("COMMIT_EDITMSG") || names("MERGE_MSG") || names("git-rebase-todo");
+    return isOpen && !names("commit-msg");
+}
+
+// Minutes may go by until the editor is closed, and this Git or the one that it has started does nothing before.
+bool waitsForEditor(const process::Running& git, const std::vector<process::Running>& all) {
+    return std::ranges::any_of(all, [&](const process::Running& child) {
+        return child.parent == git.id && (isGit(child) ? waitsForEditor(child, all) : isEditor(child.id));
+    });
 }
 
 // A hook may have replaced itself by a program of any name. So hooks are recognised by what Git gives them: those of a commit get
@@ -101,7 +110,8 @@ bool isChangingFiles(const Location& repo) {
     const auto changesFiles = [&](const process::Running& git) {
         return isGit(git) && folderOf(git.id) == folder &&
                runsOne(git.id, {"stash", "reset", "checkout", "checkout-index", "read-tree", "restore", "switch",
-                                "merge", "rebase", "cherry-pick", "revert", "am", "apply"});
+                                "merge", "rebase", "cherry-pick", "revert", "am", "apply"}) &&
+               !waitsForEditor(git, all);
     };
     return std::ranges::any_of(all, changesFiles) || filesAside(folder, all) == FilesAside::Yes;
 }

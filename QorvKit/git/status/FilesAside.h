@@ -18,8 +18,8 @@ enum class FilesAside {
 // In this working tree, now. Only on this machine. Blocks for milliseconds.
 FilesAside filesAside(const Location& repo);
 
-// Whether a Git or one of its hooks runs here that writes over files. It has read them before, and doesn't know what was saved
-// since.
+// Whether a Git or one of its hooks runs here that writes over files, and waits for no editor. It has read them before, and
+// doesn't know what was saved since.
 bool isChangingFiles(const Location& repo);
 
 // Those of them in which a Git runs that is not from here. Asks the system once for all.
