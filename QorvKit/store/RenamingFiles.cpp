@@ -98,6 +98,8 @@ void rename(AppStore& store, const QString& from, const QString& to, bool isDire
 // Keeps the selected change selected, too: under its old name the list no longer has it.
 static void followText(const QString& from, const QString& to, Project& project, AppStore& store) {
     store.viewer->typed->fileMoved(project.url, from, to);
+    for (RecentFile& file : store.recent)
+        if (file.projectID == project.id) file.path = movedPath(file.path, from, to);
     const auto& shown = store.viewer->request.peek();
     const bool isOfDisk = shown && shown->root == project.url && !std::holds_alternative<DiffRequest::Commit>(shown->source);
     std::optional<QString> before = project.browsedPath.peek();
@@ -172,8 +174,6 @@ static void followRename(AppStore& store, const QString& from, const QString& to
     project.files.expanded.set(expanded);
     project.files.selectedID.set(isDirectory ? RowIds::folder(to) : RowIds::file(to));
     project.files.revealToken.set(project.files.revealToken.peek() + 1);
-    for (RecentFile& file : store.recent)
-        if (file.projectID == project.id) file.path = movedPath(file.path, from, to);
     followText(from, to, project, store);
 }
 

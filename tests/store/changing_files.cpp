@@ -276,6 +276,7 @@ TEST_F(ChangingFiles, LetsSomebodyTypeOnInAFileThatIsMovedInATerminal) {
         EXPECT_EQ(repository.read(next), "one\n2\n" + line + "\n4\n");
         last = next;
     }
+    EXPECT_EQ(store->recent, (QList<RecentFile>{{project->id, last}}));
 }
 
 // As many editors do when they save: the old version lies beside the file for a moment.
