@@ -298,18 +298,19 @@ TEST_F(ViewingTest, ComparesWhatIsTypedWithWhatGitHoldsNow) {
                                       {"reset", "-q"},
                                       {"reset", "-q", "HEAD~1"},
                                       {"add", "-A"},
-                                      {"rm", "-qf", "--cached", "new.txt"}};
+                                      {"rm", "-qf", "--cached", "*.new"}};
     for (const bool isStaging : {false, true}) {
         store->settings.changes.useStagingArea.set(isStaging);
         openWith({"a.txt", "b.txt"});
-        repository.write("new.txt", "new\n");
+        const QString name = isStaging ? "second.new" : "first.new";   // one that was just typed in would keep its words
+        repository.write(name, "new\n");
         refresh();
         CodeScrollContainer container;
         container.resize(800, 600);
         store->viewer->attach(container);
-        project->selectedChangeID.set("f:new.txt");
+        project->selectedChangeID.set("f:" + name);
         Viewing::followSelectedChange(*store, *project);
-        ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == "new.txt"; }));
+        ASSERT_TRUE(waitFor([&] { return store->viewer->editor && store->viewer->editor->path == name; }));
         const auto& editor = store->viewer->editor;
         QString typed = "new";
         for (const QStringList& step : steps) {
@@ -324,7 +325,7 @@ TEST_F(ViewingTest, ComparesWhatIsTypedWithWhatGitHoldsNow) {
                 if (word == QByteArray(" one")) repository.git(step);
                 refresh();
                 // Without the staging area an added file is as new as an unknown one.
-                const QString version = (isStaging ? ":0:" : "HEAD:") + QString("new.txt");
+                const QString version = (isStaging ? ":0:" : "HEAD:") + name;
                 const bool isKept = repository.status({"cat-file", "-e", version}) == 0;
                 const std::optional<QByteArray> kept = isKept ? std::optional((repository.git({"show", version}) + '\n').toUtf8())
                                                               : std::nullopt;
