@@ -71,7 +71,7 @@ bool EditorSession::goOnIn(const std::shared_ptr<DiffDocument>& next, bool ignor
     const auto sameEnd = std::min<qsizetype>(end, most);
     const LineEdit typed{int(same), int(read.size() - same - sameEnd), int(text.size() - same - sameEnd)};
     next->right = document->right;
-    next->realign(typed == LineEdit{int(same), 0, 0} ? next->hunks : EditableText::adjustHunks(next->hunks, typed));
+    if (!next->isPlainFile) next->realign(EditableText::adjustHunks(next->hunks, typed));
     base = next->editing->base;
     ignoreWhitespace = ignoresWhitespace;
     document = next;

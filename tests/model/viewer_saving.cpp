@@ -870,15 +870,20 @@ TEST_F(Saving, ShowsAKeptTextWithItsOwnLines) {
     const QByteArray lines = QByteArray("line\n").repeated(200);
     repo.commit("first", "a.txt", lines);
     repo.commit("second", "b.txt", "b\n");
-    repo.write("a.txt", "new\n" + lines + "new\n");
-    show(change("a.txt"));
-    viewer->editor->change(0, [&] { return viewer->editor->replaceBatch({{{0, 0}, {200, 0}, "mine "}}, {}, {}); });
-    repo.remove("a.txt");
-    show(change("b.txt"));
-    repo.write("a.txt", "new\n" + lines + "new\n");
-    show(change("a.txt"));
-    EXPECT_EQ(text(), "mine line\nnew");
-    EXPECT_EQ(viewer->hunkCount, int(viewer->document->hunks.size()));
+    repo.commit("third", "c.txt", lines);
+    for (const DiffRequest& shown : {change("a.txt"), change("c.txt", DiffRequest::File())}) {
+        const bool isAlone = shown.path == "c.txt";
+        repo.write(shown.path, "new\n" + lines + "new\n");
+        show(shown);
+        viewer->editor->change(0, [&] { return viewer->editor->replaceBatch({{{0, 0}, {200, 0}, "mine "}}, {}, {}); });
+        repo.remove(shown.path);
+        show(change("b.txt"));
+        repo.write(shown.path, "new\n" + lines + "new\n");
+        show(shown);
+        EXPECT_EQ(text(), "mine line\nnew");
+        EXPECT_EQ(viewer->hunkCount, int(viewer->document->hunks.size()));
+        EXPECT_EQ(viewer->document->hunks.isEmpty(), isAlone);
+    }
 }
 
 // Written in the midst of its work, it would be taken back with what a hook has put aside.
