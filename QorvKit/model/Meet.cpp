@@ -12,6 +12,7 @@ namespace {
 
 constexpr qint64 young = 5'000'000'000;            // nanoseconds that a formatter may take between reading and writing
 constexpr int mostSaves = 8, mostSteps = 16, mostTries = 20;
+constexpr qsizetype mostStepBytes = 16'000'000;
 
 enum class Writer { Git, Others };
 
@@ -144,14 +145,15 @@ class Meeting {
         });
     }
 
-    bool write(const QByteArray& now, const QByteArray& found) {
-        if (now == found) return end(Met::State::Together);
+    bool write(const QByteArray& now, const QByteArray& onDisk) {
+        if (now == onDisk) return end(Met::State::Together);
         if (!std::exchange(isToBeWritten, true)) return false;
         if (const auto problem = around.write(now)) {
             met.problem = *problem;
             return end(Met::State::Refused);
         }
         const bool isBesideGit = around.isGitAtWork();         // first: a whole reset may go by between the two questions
+        const QByteArray& found = onDisk == known ? known : onDisk;      // of which there is a copy already
         remember({found, found, now});
         remember({found, now, around.now(), isBesideGit || !around.isStillThere()});
         met.isWritten = true;
@@ -159,8 +161,10 @@ class Meeting {
     }
 
     void remember(const Step& step) {
-        file().steps.append(step);
-        if (file().steps.size() > mostSteps) file().steps.removeFirst();
+        auto& steps = file().steps;
+        steps.append(step);
+        const qsizetype most = std::clamp<qsizetype>(mostStepBytes / (step.to.size() + 1), 2, mostSteps);
+        if (steps.size() > most) steps.remove(0, steps.size() - most);
     }
 
     void remember(const Save& save) {
