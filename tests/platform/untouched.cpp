@@ -50,7 +50,6 @@ TEST(UntouchedFiles, KeepOthersWaitingOnlyWhileTheyAreWritten) {
         EXPECT_EQ(file.write("one", "another").state, files::InPlace::Written);
         reader.join();
         ownReader.join();
-        EXPECT_TRUE(file.isStillThere());
     }
     EXPECT_EQ(found, "another");
     EXPECT_EQ(foundHere, "another") << "which doesn't count as a file that can't be read";

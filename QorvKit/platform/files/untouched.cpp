@@ -85,12 +85,6 @@ Contents Untouched::read(qint64 limit) {
     return found;
 }
 
-bool Untouched::isStillThere() const {
-    struct stat here;
-    const auto there = info(path);
-    return there && fstat(file.get(), &here) == 0 && there->inode == here.st_ino && there->device == here.st_dev;
-}
-
 InPlaceResult Untouched::write(const QByteArray& old, const QByteArray& now) {
     if (problemOfWriting) return {.state = InPlace::Failed, .problem = notSaved(path, problemOfWriting).text};
     const auto result = overwrite(file.get(), path, old, now);

@@ -28,7 +28,6 @@ class Untouched {
 
     Others others() const { return whoElse; }
     Contents read(qint64 limit);
-    bool isStillThere() const;                     // no other file has taken its place
     // In place of `old`, which was read. All or nothing; no other content can have come between.
     InPlaceResult write(const QByteArray& old, const QByteArray& now);
 
