@@ -143,6 +143,13 @@ TEST_F(Windows, ComeBackWhereTheirTitleBarsCanBeGrabbed) {
     }
 }
 
+TEST_F(Windows, NeverAskForMoreThanTheScreenHas) {
+    const QRect area = QGuiApplication::primaryScreen()->availableGeometry();
+    Window window({.size = {5000, 5000}, .leastSize = {4000, 4000}});
+    window.show();
+    EXPECT_TRUE(area.contains(QRect(window.pos(), window.size()))) << window.width() << " x " << window.height();
+}
+
 TEST_F(Windows, ComeBackMaximised) {
     {
         auto before = shown(u"large"_qs);

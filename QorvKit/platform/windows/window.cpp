@@ -39,6 +39,12 @@ QRect centred(QSize size, const QRect& area) {
     return {frame.topLeft(), frame.size() - decoration};
 }
 
+// People who enlarge everything may have a screen that is smaller than what the window asks for: its lower end would lie outside.
+QSize leastFitting(QSize size) {
+    for (const QScreen* screen : QGuiApplication::screens()) size = fitting(size, screen->availableGeometry());
+    return size;
+}
+
 constexpr int grip = 80;                            // as much of a title bar as people need to grab it
 
 bool canBeGrabbed(const QRect& frame) {
@@ -113,7 +119,7 @@ Window::Window(Options options) : inside(std::make_unique<Inside>(Inside{std::mo
     startInput();
     setObjectName(inside->options.name);
     setWindowTitle(inside->options.title);
-    setMinimumSize(inside->options.leastSize.toSize());
+    setMinimumSize(leastFitting(inside->options.leastSize.toSize()));
     setFocusPolicy(Qt::NoFocus);
     restoreFrame();
     desk().add(this);
