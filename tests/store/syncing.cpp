@@ -107,6 +107,18 @@ TEST_F(Syncing, AsksHowToJoinTwoSidesAndWhatToDoWithLocalChanges) {
     store->answerDialog(true);
     pull();
     EXPECT_EQ(toast(), "Finish or abort the merge first");
+
+    repository.git({"merge", "--abort"});
+    refresh(*project);
+    pull();
+    takeAlternate();
+    EXPECT_EQ(project->status.peek().operation, RepoOperation::rebase);
+    store->answerDialog(true);
+    pull();
+    EXPECT_EQ(toast(), "Finish or abort the rebase first");
+    store->dismissToast();
+    push();
+    EXPECT_EQ(toast(), "Finish or abort the rebase first");
 }
 
 TEST_F(Syncing, TellsWhenLocalChangesClashThoughGitIsContent) {

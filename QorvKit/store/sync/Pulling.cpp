@@ -180,9 +180,9 @@ void report(AppStore& store, Project& project, const Pull& pulled, const Git::Jo
 
 void pull(AppStore& store, Project& project, PullStrategy strategy, bool autostash) {
     const auto& status = project.status.peek();
-    if (!status.branch) {
-        return store.showToast(
-            say("No branch is checked out (detached HEAD) · nothing to pull into", "当前不在任何分支上（游离 HEAD）· 无法拉取"));
+    if (!status.branch) {                          // during a rebase, too
+        return store.showToast(Activity::whatPreventsChange(project).value_or(
+            say("No branch is checked out (detached HEAD) · nothing to pull into", "当前不在任何分支上（游离 HEAD）· 无法拉取")));
     }
     if (!status.upstream)
         return findUpstream(store, project, *status.branch,

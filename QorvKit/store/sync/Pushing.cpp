@@ -285,9 +285,9 @@ void tellPart(AppStore& store, const QString& remote, const Git::PushedInPart& p
 
 static void pushCurrent(AppStore& store, Project& project, bool confirm) {
     const auto& branch = project.status.peek().branch;
-    if (!branch)
-        return store.showToast(
-            say("No branch is checked out (detached HEAD) · nothing to push", "当前不在任何分支上（游离 HEAD）· 无法推送"));
+    if (!branch)                                   // during a rebase, too
+        return store.showToast(Activity::whatPreventsChange(project).value_or(
+            say("No branch is checked out (detached HEAD) · nothing to push", "当前不在任何分支上（游离 HEAD）· 无法推送")));
     begin(store, project, {.branch = *branch, .confirm = confirm});
 }
 
