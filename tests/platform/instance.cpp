@@ -5,8 +5,11 @@
 #include "support/application.h"
 #include "support/folder.h"
 
+#include <QEventLoop>
+
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <iostream>
 #include <thread>
 
@@ -109,4 +112,21 @@ TEST(Instance, AskedToEndItSavesFirst) {
     while (!seen.contains("ready")) seen += *child.readSome();
     child.terminate();
     EXPECT_EQ(child.wait(), process::Exit{});
+}
+
+// Qt ends the program as soon as it has said this, in whichever thread.
+TEST(Instance, SavesBeforeALostDisplayEndsTheProgram) {
+    test::application();
+    std::atomic<bool> isSaved = false;
+    bool wasSaved = false;
+    onSaveRequest([&] { isSaved = true; });
+    QEventLoop loop;
+    std::thread wayland([&] {
+        qWarning("The Wayland connection broke. Did the Wayland compositor die?");
+        wasSaved = isSaved;
+        QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection);
+    });
+    loop.exec();
+    wayland.join();
+    EXPECT_TRUE(wasSaved);
 }

@@ -13,6 +13,7 @@
 #include <QThread>
 
 #include <array>
+#include <semaphore>
 #include <thread>
 
 #include <csignal>
@@ -244,14 +245,22 @@ void onEndRequest(std::function<void()> end) {
 
 void onSaveRequest(std::function<void()> save) {
     QObject::connect(qGuiApp, &QGuiApplication::commitDataRequest, qGuiApp, save, Qt::DirectConnection);
-    // Many sessions end without a word. Once the display is gone Qt ends the program on the spot, and only says so before.
+    // Many sessions end without a word. Once the display is gone Qt ends the program on the spot, and only says so before: on
+    // Wayland mostly in a thread of its own, which therefore has to wait here until the main thread has saved.
     static std::function<void()> last;
     last = std::move(save);
+    static std::binary_semaphore saved(0);
+    static constexpr auto saveLast = [] {
+        if (!last || QThread::currentThread()->loopLevel() == 0) return;
+        std::exchange(last, {})();
+        saved.release();
+    };
     static QtMessageHandler usual = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& at, const QString& text) {
         usual(type, at, text);
-        const bool isLost = text.contains(u"connection broke") || text.contains(u"connection experienced a fatal error");
-        if (!isLost || !isMainThread() || QThread::currentThread()->loopLevel() == 0) return;
-        if (const auto save = std::exchange(last, {})) save();
+        if (!text.contains(u"connection broke") && !text.contains(u"connection experienced a fatal error")) return;
+        if (isMainThread()) return saveLast();
+        onMain(saveLast);
+        (void)saved.try_acquire_for(5s);
     });
 }
 
