@@ -80,6 +80,23 @@ TEST_F(ViewerViews, HeadersAlwaysLeadBackToTheSourceOfMarkdown) {
     }
 }
 
+TEST_F(ViewerViews, ConflictsWithoutMarkersCanBeSettledInNarrowWindows) {
+    repo.commit("Begin", "a.txt", "one\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.git({"rm", "--quiet", "a.txt"});
+    repo.commit("Delete it");
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("Change it", "a.txt", "two\n");
+    repo.status({"merge", "side"});
+    Probe panel(ViewerPanel{.project = project}.provide(store.get()), {350, 500});
+    show("a.txt", FileChange::Kind::conflicted);
+    panel.settle();
+    for (const char* text : {"Deleted in the incoming version", "Keep HEAD’s", "Take Incoming", "Mark as Resolved"}) {
+        const QRectF frame = panel.find(text).frame();
+        EXPECT_TRUE(frame.left() >= 0 && frame.right() <= 350) << text;
+    }
+}
+
 TEST_F(ViewerViews, HeadersNameTheTextBelowThemWhileTheNextOneLoads) {
     repo.write("a.txt", "one\n");
     repo.write("b.txt", "two\n");

@@ -26,10 +26,13 @@ View ConflictBar::body() {
                                                     sideButton(ConflictSide::theirs, say("Take Incoming", "采用传入的"))});
     const QString whose = sides();
     const View names = whose.isEmpty() ? nothing : Text(whose).font(pt(11.5)).color(c.textSecondary).toolTip(whose);
-    auto row = [&](const View& label, const View& picker) {
-        return HStack({.spacing = 10}, {
-            Symbol(isSettled ? "checkmark.circle.fill" : "exclamationmark.triangle.fill", pt(12), Semibold).color(tint),
-            Text(problem.value_or(Git::conflictsText(count))).font(pt(12), Semibold).color(c.textPrimary).rigid(),
+    const View sign = Symbol(isSettled ? "checkmark.circle.fill" : "exclamationmark.triangle.fill", pt(12), Semibold).color(tint);
+    const View title = Text(problem.value_or(Git::conflictsText(count))).font(pt(12), Semibold).color(c.textPrimary);
+    auto row = [](const Views& parts) { return HStack({.spacing = 10}, parts).frame({.height = len(36)}); };
+    auto inOneRow = [&](const View& label, const View& picker) {
+        return row({
+            sign,
+            title.rigid(),
             names,
             problem ? nothing : label,
             problem ? nothing : picker,
@@ -38,8 +41,13 @@ View ConflictBar::body() {
             resolveButton(isSettled),
         });
     };
-    return FirstThatFits(Qt::Horizontal, {row(left, basePicker()), row(nothing, basePicker()), row(nothing, nothing)})
-        .padding(12, 0).frame({.height = len(36)}).background(faded(tint, 0.1))
+    Views variants{inOneRow(left, basePicker()), inOneRow(nothing, basePicker()), inOneRow(nothing, nothing)};
+    // A sentence and three buttons would push each other out of a narrow viewer.
+    if (problem)
+        variants.push_back(VStack({.spacing = 0}, {row({sign, title, Spacer(8), resolveButton(isSettled)}),
+                                                   row({Spacer(0), bothSides})}));
+    return FirstThatFits(Qt::Horizontal, variants)
+        .padding(12, 0).background(faded(tint, 0.1))
         .overlay(Fill(c.hairline).frame({.height = 1}), Align::Bottom);
 }
 
