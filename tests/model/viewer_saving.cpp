@@ -259,6 +259,9 @@ TEST_F(Saving, WaitsUntilAnotherProgramHasClosedTheFile) {
     EXPECT_EQ(toasts, QStringList());
 
     begin("one\ntwo\nmy three\nfour\nlogged\n");          // and never closes it
+    viewer->refresh({});
+    settle();
+    EXPECT_EQ(text(), "one\ntwo\nmy three\nfour\nlogged");
     type("and ", 2);
     pass(1s);
     EXPECT_EQ(repo.read("a.txt"), "one\ntwo\nmy three\nfour\nlogged\n");
