@@ -106,5 +106,13 @@ TEST(Clipboards, FilesAreNoText) {
     EXPECT_TRUE(pastedFiles().isEmpty());
 }
 
+TEST(Clipboards, ATextBringsNoNullCharacters) {
+    application();
+    FakesScope scope;
+    fakes().clipboard = std::make_shared<QMimeData>();
+    fakes().clipboard->setText(QString(u"ended as in C"_qs) + QChar::Null);
+    EXPECT_EQ(pastedText(), u"ended as in C"_qs);
+}
+
 }  // namespace
 }  // namespace qorv

@@ -18,6 +18,9 @@ const QMimeData* contents() {
     return QGuiApplication::clipboard()->mimeData();
 }
 
+// Some programs end their text with a null character. A file that has one is binary to Git.
+QString cleaned(QString text) { return text.remove(QChar::Null); }
+
 }  // namespace
 
 void copyText(const QString& text) {
@@ -30,7 +33,7 @@ void copyText(const QString& text) {
     }
 }
 
-std::optional<QString> pastedText() { return hasText() ? std::optional(contents()->text()) : std::nullopt; }
+std::optional<QString> pastedText() { return hasText() ? std::optional(cleaned(contents()->text())) : std::nullopt; }
 
 // QMimeData::hasText is also true for lists of files.
 bool hasText() { return contents() && contents()->hasFormat(QStringLiteral("text/plain")); }
@@ -44,7 +47,7 @@ void copySelection(const QString& text) {
 
 std::optional<QString> pastedSelection() {
     auto* clipboard = QGuiApplication::clipboard();
-    const QString text = clipboard->supportsSelection() ? clipboard->text(QClipboard::Selection) : QString();
+    const QString text = clipboard->supportsSelection() ? cleaned(clipboard->text(QClipboard::Selection)) : QString();
     return text.isEmpty() ? std::nullopt : std::optional(text);
 }
 
