@@ -62,7 +62,8 @@ View ImagePane::picture(QSizeF room, QSize pixels) {
     auto& c = chrome();
     bool isKnown = !pixels.isEmpty() && !(*image && (*image)->isNull());
     if (!isKnown) {
-        View note = Text(say("Cannot preview this image", "无法预览该图片")).font(pt(12)).color(c.textTertiary);
+        View note = Text(say("Cannot preview this image", "无法预览该图片")).font(pt(12)).color(c.textTertiary)
+            .textAlign(Align::Center).padding(12);
         return ZStack({checkerboard(), note});
     }
     double fitting = std::min((room.width() - 24) / pixels.width(), (room.height() - 24) / pixels.height());
