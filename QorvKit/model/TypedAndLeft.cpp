@@ -140,7 +140,7 @@ void TypedText::keep(const Text& text, Announce announce) {
     noteState(text);
     if (text->isDirty()) return keepUnsaved(text, announce);
     histories.keep(text);
-    if (text->hasEdits && !text->root.isRemote()) lookBack(text);
+    if (text->hasEdits) text->root.isRemote() ? lookBackThere(text) : lookBack(text);
 }
 
 // A formatter, say, has read the file before the last save, and writes it now that nobody looks at it any more.

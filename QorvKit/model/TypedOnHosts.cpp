@@ -1,5 +1,6 @@
 // What is typed in files on hosts: its way there, and what becomes of it when the host says no.
 
+#include "editing/TextJoin.h"
 #include "git/comparing/SideBytes.h"
 #include "git/stashes/Stash.h"
 #include "model/LatelyTyped.h"
@@ -10,12 +11,16 @@
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
 #include "model/ViewerModel.h"
+#include "platform/tasks/tasks.h"
+#include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "remote/HooksThere.h"
 #include "remote/LostAnswers.h"
 
 namespace qorv {
+
+using namespace std::chrono_literals;
 
 // The text counts as saved as soon as it is on its way, until the host says otherwise.
 void TypedText::send(const Text& text) {
@@ -159,6 +164,36 @@ void TypedText::sendingFailed(const Text& text, const HostFiles::WriteOutcome& o
     } else if (hasWaited) {
         saveSoon();
     }
+}
+
+// A formatter there has read the file before the last save, and writes it now that nobody looks at it any more: what it lacks is
+// written into it. Until somebody types there again, or Git works there for this program.
+void TypedText::lookBackThere(const Text& text) {
+    const auto saved = SavedThere::about(text->root, text->path);
+    if (saved.saves.isEmpty()) return;
+    spawn(viewer.weak_from_this(), [this, saved, known = text->disk.bytes]() -> Task<> {
+        const auto work = RepositoryWork::of(saved.root);
+        const Location file = saved.root.child(saved.path);
+        const auto isOver = [&, times = work->timesStill()] {
+            const auto latest = SavedThere::about(saved.root, saved.path).saves;
+            const bool isTypedIn = session && session->isOf(saved.root, saved.path) && session->isDirty();
+            return isTypedIn || times != work->timesStill() || (!latest.isEmpty() && latest.last().after != known);
+        };
+        for (int looks = 0; looks < 3; ++looks) {
+            co_await sleepFor(3s);
+            if (isOver()) co_return;
+            const auto [found, whole] = co_await background([&] {
+                const auto found = HostFiles::readRegularFile(file);
+                const auto readBy = found && found != known ? saved.readBy(known, *found) : std::nullopt;
+                return std::pair(found, readBy ? joinedVersions(*readBy, known, *found) : std::nullopt);
+            });
+            if (!whole || whole == found) continue;
+            if (isOver()) co_return;
+            co_await HostFiles::startWriteInPlace(*whole, file, HostFiles::Expected::checksum(posixChecksum(*found), *found));
+            if (onFileWritten) onFileWritten(saved.root);
+            co_return;
+        }
+    });
 }
 
 void TypedText::askHostAgain() {

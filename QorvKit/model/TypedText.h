@@ -160,6 +160,7 @@ class TypedText final {
     enum class Announce { No, Yes };
     void keep(const Text&, Announce);
     void lookBack(const Text&);
+    void lookBackThere(const Text&);
     void keepUnsaved(const Text&, Announce);
 
     ViewerModel& viewer;

@@ -204,6 +204,7 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
         if (std::exchange(wasToLook, false)) lookAtFile();
         if (loaded.beforeStash) goOnBesideStash(*loaded.beforeStash);
         if (!isCut) co_return;
+        keepKeys();                                // he may have been typing in the text that has made room for the message
         co_await hostAnswers(next.root);
         reload();
     });

@@ -126,6 +126,25 @@ TEST_F(ViewerOnHost, TakesWhatWasTypedForAFileThatCameLate) {
         EXPECT_TRUE(waitFor(isWritten, 20s)) << name;
         viewer->close();
     }
+    // The text was there, and its comparison can't be read.
+    repo.commit("First");
+    DiffRequest shown = file(repo, "stays.txt");
+    shown.root = host.location(repo.path());
+    show(shown);
+    viewer->focus();
+    cut();
+    DiffRequest compared = change("stays.txt");
+    compared.root = shown.root;
+    viewer->display(compared);
+    ASSERT_TRUE(waitFor([&] { return !viewer->isLoading.peek() && !viewer->document->isText(); }, 20s));
+    robot::type(window.get(), "again ");
+    mend();
+    const auto project = test::projectOf(shown.root);
+    EXPECT_TRUE(waitFor([&] {
+        clock.advance(1s);
+        return test::refreshed(*project) && repo.read("stays.txt").contains("again ");
+    }, 20s)) << repo.read("stays.txt").toStdString();
+    viewer->close();
     // Nothing is shown any more, so this belongs to no file.
     cut();
     DiffRequest closed = file(repo, "stays.txt");
