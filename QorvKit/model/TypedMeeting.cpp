@@ -209,7 +209,9 @@ bool TypedText::takeIn(const Text& text, const Met& met) {
             viewer.reload();
             return false;
         }
+        const bool isWrittenOver = before != text->disk.bytes;       // what was saved goes back at once: a commit may follow
         isWhole &= viewer.adoptOutsideChange({SideBytes::State::read, now, now.size()}, before);
+        if (isWrittenOver && text == session && text->isDirty()) bringTogether(text);
     }
     return isWhole;
 }

@@ -869,6 +869,17 @@ TEST_F(Saving, BringsBackWhatAFormatterWritesOverWhenNobodyLooks) {
     EXPECT_EQ(toasts, QStringList());
 }
 
+TEST_F(Saving, PutsBackAtOnceWhatAFormatterWritesOver) {
+    repo.commit("first", "a.txt", "one\ntwo\n");
+    show(change("a.txt"));
+    type("my ", 0);
+    EXPECT_TRUE(save());
+    repo.write("a.txt", "one\ntwo\nformatted\n");
+    viewer->lookAtFile();
+    settle();
+    EXPECT_EQ(repo.read("a.txt"), "my one\ntwo\nformatted\n");
+}
+
 TEST_F(Saving, ShowsAKeptTextWithItsOwnLines) {
     const QByteArray lines = QByteArray("line\n").repeated(200);
     repo.commit("first", "a.txt", lines);
