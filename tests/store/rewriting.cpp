@@ -1,11 +1,13 @@
 // What rewrites history, where Git stops in the middle of it, and the way back.
 
+#include "canvas/CodeScrollContainer.h"
 #include "git/Git.h"
 #include "git/branches/History.h"
 #include "git/rewriting/HeadMove.h"
 #include "git/stashes/Stash.h"
 #include "model/CommitLog.h"
 #include "model/Project.h"
+#include "store/Viewing.h"
 #include "store/rewriting/Dropping.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"
@@ -14,6 +16,8 @@
 #include "store/rewriting/RevisionMenus.h"
 #include "store/sync/Pulling.h"
 #include "store/syncing_fixture.h"
+
+#include <fstream>
 
 #include <sys/stat.h>
 
@@ -116,6 +120,34 @@ TEST_F(Rewriting, GoesOnAfterEachConflict) {
     if (!dialog().isEmpty()) confirm();
     undo();
     EXPECT_EQ(repository.head(), before);
+}
+
+TEST_F(Rewriting, GoesOnOnlyWithWhatWasTyped) {
+    openPushed();
+    onSide([&] { repository.commit("One", "a", "there\n"); });
+    repository.commit("Own", "a", "here\n");
+    run(Picking::cherryPick, log("side").first(1));
+    store->answerDialog(true);
+    resolve("a", "both\n");
+    CodeScrollContainer container;
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    project->selectedChangeID.set("f:a");
+    Viewing::followSelectedChange(*store, *project);
+    ASSERT_TRUE(test::waitFor([&] { return store->viewer->editor && !store->viewer->isLoading; }));
+    std::ofstream formatter(repository.path("a").toStdString());
+    formatter << "bo" << std::flush;
+    EditorSession& editor = *store->viewer->editor;
+    editor.change(0, [&] { return QList{editor.edit({{0, 0}, {0, 0}, "my "}, EditorSession::Kind::typing, {})}; });
+    Operations::proceed(*store, *project);
+    settle();
+    EXPECT_EQ(subjects(), "Own, First");
+    formatter << "th\n";
+    formatter.close();
+    Operations::proceed(*store, *project);
+    settle();
+    EXPECT_EQ(subjects(), "One, Own, First");
+    EXPECT_EQ(repository.git({"show", "HEAD:a"}), "my both");
 }
 
 TEST_F(Rewriting, BringsBackACommitThatWasSkipped) {

@@ -101,11 +101,10 @@ void proceed(AppStore& store, Project& project) {
         Committing::revealChanges(store);
         return Committing::commit(store);
     }
-    store.viewer->typed->save();
-    if (Committing::lacksTypedText(store, project)) return;
     const QString title = fill(say("Continuing the %1…", "正在继续%1…"), operationName(*operation));
     Activity::run(store, project, title, Activity::Stop::refused,
                   [&store, operation = *operation](std::shared_ptr<Project> kept) -> Task<> {
+        if (!co_await store.viewer->typed->saveAndWait({kept->url}) || Committing::lacksTypedText(store, *kept)) co_return;
         if (kept->ticks.isTicking()) co_await kept->following.upToDate();
         const auto files = Committing::included(*kept);
         const auto ticked = kept->isStaging() ? std::nullopt : std::optional(WorkingTree::Ticked{files.whole, files.inPart});
