@@ -32,11 +32,16 @@ std::map<QString, std::shared_ptr<TextFile>>& all() {
 
 // One that nobody needs any more would keep its disk busy.
 std::shared_ptr<TextFile> TextFile::of(const Location& root, const QString& path) {
+    const auto forgetOthers = [](const QString& key) {
+        std::erase_if(all(), [&](const auto& entry) {
+            const auto& [name, file] = entry;
+            return name != key && file.use_count() == 1 && !file->mayComeBack && seconds() - file->lastTyped > 2 * longestPause;
+        });
+    };
     const QString key = root.child(path).path();
-    std::erase_if(all(), [&](const auto& entry) {
-        const auto& [name, file] = entry;
-        return name != key && file.use_count() == 1 && !file->mayComeBack && seconds() - file->lastTyped > 2 * longestPause;
-    });
+    forgetOthers(key);
+    static Timer& pause = *new Timer;
+    pause = after(std::chrono::seconds(int(2 * longestPause) + 1), [forgetOthers] { forgetOthers({}); });
     auto& file = all()[key];
     if (!file) file = std::make_shared<TextFile>(root, path);
     return file;
