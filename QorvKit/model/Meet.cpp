@@ -91,15 +91,18 @@ class Meeting {
         const QByteArray whole = found.bytes == change.before ? stashed
                                  : change.before ? joinedVersions(*change.before, stashed, found.bytes).value_or(stashed)
                                                  : stashed;
-        const bool isFollowed = file().followed == change.stash;
-        if (text.isAsked && (known == whole || (isFollowed && known == found.bytes))) {
+        // A text that was opened since then never had them.
+        const bool isNewer = known == found.bytes && found.bytes == change.before;
+        const bool isFollowed = isNewer || file().followed == change.stash;
+        const bool isWanted = text.isAsked || (isNewer && text.text && !text.isGoingOn);       // as by a build in a terminal
+        if (isWanted && (known == whole || (isFollowed && known == found.bytes))) {
             around.remember();
             if (!write(text.text.value_or(known), found.bytes)) return false;
             file().overruled = change.stash;
             return true;
         }
         if (!isFollowed) take(whole, found.time, Writer::Others);
-        if (!text.isAsked && (isFollowed || !(text.isGoingOn || text.text))) {
+        if (!text.isAsked && !isNewer && (isFollowed || !(text.isGoingOn || text.text))) {
             file().followed = change.stash;
             take(found.bytes, found.time, Writer::Git);
         }

@@ -468,6 +468,23 @@ INSTANTIATE_TEST_SUITE_P(Beside, EveryOrder,
                                          Order{"rb", 2}, Order{"ar", 2}, Order{"cbb", 2}, Order{"sd", 2},
                                          Order{"a", 2, true}, Order{"csp", 2, true}, Order{"asp", 2, true}));
 
+TEST(TextOpenedAfterAStash, HasNothingOfIt) {
+    areInOneSentence = false;
+    Choices choices;
+    choices.begin(0);
+    World world("as", choices);
+    Editor editor(world);                          // its text is what the file holds in the end
+    while (world.tellStep()) {}
+    ASSERT_EQ(world.stashes.size(), 1);
+    editor.type(1);
+    editor.meet();
+    EXPECT_EQ(editor.bytes(), textOf(1 << 1));
+    EXPECT_EQ(world.file, 0u);                     // the stash may come back
+    editor.isGoingOn = false;                      // who leaves for a terminal needs the file there
+    editor.meet();
+    EXPECT_EQ(namesOf(world.file), "[one]") << world.told;
+}
+
 // The first one takes in what Git has taken back, and writes. Then nothing tells any more that it was Git.
 TEST(TwoTextsOfOneFile, TakeInTheSame) {
     areInOneSentence = false;

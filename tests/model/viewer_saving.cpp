@@ -345,14 +345,14 @@ TEST_P(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
         repo.git({"stash"});
         show(change("a.txt"));
         viewer->focus();
-        type("and ", 0);
+        type("new ", 0);
     }},
         {"in a file that is opened again meanwhile", [&] {
         show(change("b.txt"));
         repo.git({"stash"});
         show(change("a.txt"));
         viewer->focus();
-        type("and ", 0);
+        type("newer ", 0);
     }},
         {"while a filter of that Git keeps all still", [&] {
         type("and ", 0);
@@ -370,7 +370,11 @@ TEST_P(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
         show(change("a.txt"));
         viewer->focus();
         pass(1s);
-        EXPECT_EQ(repo.read("a.txt"), expected = "and " + expected);
+        // A text that was opened after the stash has none of its words.
+        const QByteArrayView which = name;
+        const QByteArray word = which.contains("window") ? "new " : which.contains("again") ? "newer " : "and ";
+        expected = host || word == "and " ? word + expected : expected.replace("one", word + "one");
+        EXPECT_EQ(repo.read("a.txt"), expected);
     }
 }
 
