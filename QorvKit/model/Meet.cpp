@@ -92,7 +92,7 @@ class Meeting {
                                  : change.before ? joinedVersions(*change.before, stashed, found.bytes).value_or(stashed)
                                                  : stashed;
         // A text that was opened since then never had them.
-        const bool isNewer = known == found.bytes && found.bytes == change.before;
+        const bool isNewer = known == found.bytes && whole != known;
         const bool isFollowed = isNewer || file().followed == change.stash;
         const bool isWanted = text.isAsked || (isNewer && text.text && !text.isGoingOn);       // as by a build in a terminal
         if (isWanted && (known == whole || (isFollowed && known == found.bytes))) {

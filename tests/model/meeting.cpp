@@ -470,19 +470,23 @@ INSTANTIATE_TEST_SUITE_P(Beside, EveryOrder,
 
 TEST(TextOpenedAfterAStash, HasNothingOfIt) {
     areInOneSentence = false;
-    Choices choices;
-    choices.begin(0);
-    World world("as", choices);
-    Editor editor(world);                          // its text is what the file holds in the end
-    while (world.tellStep()) {}
-    ASSERT_EQ(world.stashes.size(), 1);
-    editor.type(1);
-    editor.meet();
-    EXPECT_EQ(editor.bytes(), textOf(1 << 1));
-    EXPECT_EQ(world.file, 0u);                     // the stash may come back
-    editor.isGoingOn = false;                      // who leaves for a terminal needs the file there
-    editor.meet();
-    EXPECT_EQ(namesOf(world.file), "[one]") << world.told;
+    for (const char* others : {"as", "asa"}) {     // an agent may have gone on in the file since
+        Choices choices;
+        choices.begin(0);
+        World world(others, choices);
+        Editor editor(world);
+        while (world.tellStep()) {}
+        ASSERT_EQ(world.stashes.size(), 1);
+        const auto before = world.file;
+        editor.text = sessionOf(textOf(before));
+        editor.type(1);
+        editor.meet();
+        EXPECT_EQ(editor.bytes(), textOf(before | 1 << 1));
+        EXPECT_EQ(world.file, before);             // the stash may come back
+        editor.isGoingOn = false;                  // who leaves for a terminal needs the file there
+        editor.meet();
+        EXPECT_EQ(namesOf(world.file), namesOf(before | 1 << 1)) << world.told;
+    }
 }
 
 // The first one takes in what Git has taken back, and writes. Then nothing tells any more that it was Git.
