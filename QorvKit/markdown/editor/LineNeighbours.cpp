@@ -113,12 +113,13 @@ std::optional<WrittenEdit> LineNeighbours::separate(const EditedPassage& passage
         if (below) spaced.put(document.lines[size_t(last)].range.to, u'\n' + blankLike(next), false);
         const WrittenEdit written = spaced.written(text);
         if (areKept(passage, written)) return written;
+        const std::vector<int> rules = newUnderlines(passage, written);
+        if (rules.empty()) continue;
+        for (const int rule : rules) spaced.put(document.lines[size_t(rule)].range.from, blankLike(rule) + u'\n', true);
+        const WrittenEdit ruled = spaced.written(text);
+        if (areKept(passage, ruled)) return ruled;
     }
-    EditDraft spaced = draft;
-    for (const int rule : newUnderlines(passage, draft.written(text)))
-        spaced.put(document.lines[size_t(rule)].range.from, blankLike(rule) + u'\n', true);
-    const WrittenEdit written = spaced.written(text);
-    return areKept(passage, written) ? std::optional(written) : std::nullopt;
+    return {};
 }
 
 // Below lines that went on from an item or a quote a rule was one; below a paragraph of their own it makes a heading of them.

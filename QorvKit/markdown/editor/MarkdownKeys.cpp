@@ -360,7 +360,9 @@ std::optional<bool> MarkdownTextView::deleteOwn(Edit command) {
     const auto lineStep = isForward ? LineCommands::deleteEmptyLine(document, text, caret)
                                     : LineCommands::deleteMarker(document, text, caret);
     if (lineStep) {
-        const MarkdownStep step = Deletion::apart(document, text, *lineStep);
+        MarkdownStep step = Deletion::apart(document, text, *lineStep);
+        // A mark goes in any case: what stands right below a quote's text may become the table that it looks like.
+        if (step.pieces.empty() && !isForward) step = *lineStep;
         if (step.pieces.empty()) return stepBeyond(isForward);
         return apply(step), true;
     }
