@@ -114,6 +114,7 @@ void AppDelegate::launch(const StartRequest& request) {
     });
     // A sleep has cut the connections to other hosts.
     waking = woke().listen([] { spawn([]() -> Task<> { co_await background(SSHConnection::closeAll); }); });
+    unopened = notOpened().listen([this](const QString& problem) { stores().first()->showToast(problem); });
     preferences().onProblem([store = std::weak_ptr(store)](const QString& problem) {
         const ErrandScope whose(Errand::unasked());
         if (auto kept = store.lock()) kept->showError(say("Preferences", "偏好设置"), Error{problem});

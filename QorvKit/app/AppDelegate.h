@@ -64,7 +64,7 @@ class AppDelegate : public std::enable_shared_from_this<AppDelegate> {
     QSet<QString> opening;                         // folders that are still being looked at
     Job leaving;
     std::optional<Gestures> gestures;
-    Listening activity, waking, choiceProblems;
+    Listening activity, waking, choiceProblems, unopened;
 };
 
 }  // namespace qorv

@@ -8,9 +8,12 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
+
 namespace qorv {
 namespace {
 
+using namespace std::chrono_literals;
 using test::application;
 using test::waitFor;
 
@@ -39,6 +42,32 @@ TEST_F(Desktop, AVanishedFileShowsItsFolder) {
     EXPECT_TRUE(showInFileManager({folder.path("gone")}));
     EXPECT_FALSE(showInFileManager({u"/nowhere/at/all"_qs}));
     EXPECT_EQ(opened, (QStringList{folder.path("here"), folder.path()}));
+}
+
+TEST_F(Desktop, TellsWhatCouldNotBeOpenedAndWhy) {
+    fakes().open = {};
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", folder.path().toUtf8() + ':' + path);
+    QStringList told;
+    const Listening hearing = notOpened().listen([&](const QString& problem) { told << problem; });
+    const auto toldWhen = [&](const QByteArray& script) {
+        told.clear();
+        folder.write("xdg-open", "#!/bin/sh\n" + script);
+        chmod(folder.path("xdg-open").toUtf8(), 0755);
+        EXPECT_TRUE(openAddress("https://host/a%20b"));
+        EXPECT_TRUE(waitFor([&] { return !told.isEmpty(); }, 10s)) << script.toStdString();
+        return told.join('\n');
+    };
+    EXPECT_EQ(toldWhen("exit 3"), "Could not open https://host/a%20b: the desktop has no program for it");
+    EXPECT_EQ(toldWhen("echo starting >&2; echo no handler >&2; exit 4"), "Could not open https://host/a%20b: no handler");
+
+    told.clear();
+    folder.write("xdg-open", "#!/bin/sh\ntouch \"$0.done\"");
+    EXPECT_TRUE(openFolder(folder.path()));
+    EXPECT_TRUE(waitFor([&] { return folder.has("xdg-open.done"); }));
+    waitFor([&] { return !told.isEmpty(); }, 200ms);
+    EXPECT_EQ(told, QStringList());
+    qputenv("PATH", path);
 }
 
 TEST_F(Desktop, ProgramsGetTheirFilesWordByWord) {

@@ -9,6 +9,7 @@
 #include "platform/tasks/briefly.h"
 #include "platform/tasks/timers.h"
 #include "platform/testing/fakes.h"
+#include "platform/text/language.h"
 #include "platform/text/text.h"
 
 #include <QAction>
@@ -26,9 +27,39 @@ namespace qorv {
 
 namespace {
 
+using Ended = std::function<void(process::Exit, QByteArray errTail)>;
+
+bool start(const QString& program, const QStringList& arguments, const QString& folder, Ended ended = {}) {
+    auto environment = processEnvironment();
+    auto found = findExecutable(program, environment);
+    if (!found) return false;
+    try {
+        process::launch({.program = *found, .args = arguments, .folder = folder, .environment = environment}, std::move(ended));
+        return true;
+    } catch (const Error&) {
+        return false;
+    }
+}
+
+QString problemOf(const process::Exit& exit, const QByteArray& errors) {
+    if (exit.status == 3) return say("the desktop has no program for it", "桌面没有能打开它的程序");
+    const QString lastLine = trimmedText(errors).section(u'\n', -1);
+    return lastLine.isEmpty() ? say("xdg-open has failed", "xdg-open 运行失败") : lastLine;
+}
+
 bool openByDesktop(const QString& addressOrPath) {
     if (auto& fake = fakes().open) return fake(addressOrPath);
-    return launchProgram(QStringLiteral("xdg-open"), {addressOrPath});
+    const auto tell = [addressOrPath](const QString& problem) {
+        notOpened().post(fill(say("Could not open %1: %2", "无法打开 %1：%2"), shownPath(addressOrPath), problem));
+    };
+    // On some desktops xdg-open runs as long as the program that it has opened, whose own end is no news. What doesn't answer
+    // on the session bus is given up after 25 seconds.
+    const auto ended = [tell, begun = seconds()](const process::Exit& exit, const QByteArray& errors) {
+        if (exit != process::Exit() && seconds() - begun < 30) tell(problemOf(exit, errors));
+    };
+    const bool started = start(QStringLiteral("xdg-open"), {addressOrPath}, {}, ended);
+    if (!started) tell(say("xdg-open could not be started", "无法启动 xdg-open"));
+    return started;
 }
 
 // Some mail programs attach local files that an address asks for.
@@ -129,15 +160,7 @@ bool runInTerminal(const QStringList& command) {
 
 bool launchProgram(const QString& program, const QStringList& arguments, const QString& folder) {
     if (auto& fake = fakes().open) return fake((QStringList(program) + arguments).join(u' '));
-    auto environment = processEnvironment();
-    auto found = findExecutable(program, environment);
-    if (!found) return false;
-    try {
-        process::launch({.program = *found, .args = arguments, .folder = folder, .environment = environment});
-        return true;
-    } catch (const Error&) {
-        return false;
-    }
+    return start(program, arguments, folder);
 }
 
 void beep() {
@@ -154,6 +177,11 @@ int memoryInMegabytes() {
         kilobytes += words.value(1).toLongLong();
     }
     return int(std::lround(kilobytes / 1024.0));
+}
+
+Signal<const QString&>& notOpened() {
+    static Signal<const QString&> signal;
+    return signal;
 }
 
 Signal<>& woke() {

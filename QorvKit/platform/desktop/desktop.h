@@ -15,6 +15,7 @@ bool openAddress(const QString& address);
 bool showInFileManager(const QStringList& paths);  // selects them; when none exists any more, shows their folder
 bool openFolder(const QString& path);
 bool openTerminal(const QString& folder);          // the user's terminal program
+Signal<const QString&>& notOpened();               // for the user: what the desktop could not open, often told later, and why
 
 // Programs that outlive us; false when there is no such program. Never through a shell.
 bool launchProgram(const QString& program, const QStringList& arguments, const QString& folder = {});
