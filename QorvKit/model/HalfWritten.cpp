@@ -1,5 +1,9 @@
 #include "model/HalfWritten.h"
 
+#include "git/comparing/EditLimits.h"
+#include "platform/files/untouched.h"
+
+#include <algorithm>
 #include <chrono>
 #include <thread>
 
@@ -10,6 +14,14 @@ bool isHalfWritten(const QByteArray& found, const QByteArray& known, qint64 modi
     const bool lacksItsEnd = known.endsWith('\n') ? !found.endsWith('\n') : found.isEmpty() && !known.isEmpty();
     const auto age = system_clock::now().time_since_epoch() - nanoseconds(modified);
     return lacksItsEnd && abs(age) < 1s;
+}
+
+bool isBeingWritten(const Location& file, const QByteArray& known) {
+    if (file.isRemote()) return false;
+    files::Untouched now(file.path(), files::Untouched::Purpose::Read);
+    if (now.others() != files::Untouched::Others::Write) return false;
+    const auto found = now.read(std::max(mostEditedBytes, qint64(known.size())));
+    return found.state == files::ReadState::Read && !found.bytes.startsWith(known);
 }
 
 bool isThereSoon(const Location& file) {

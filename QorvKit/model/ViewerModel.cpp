@@ -26,7 +26,11 @@
 
 namespace qorv {
 
+using namespace std::chrono_literals;
+
 namespace {
+
+constexpr double longestHalf = 3;                  // seconds that a program may take for the shown text
 
 bool isFile(const DiffRequest& request) { return std::holds_alternative<DiffRequest::File>(request.source); }
 
@@ -148,6 +152,14 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
     const auto left = isOther && next.root.isRemote() ? typed->typedLately(next.root, next.path) : std::nullopt;
     loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition = keepPosition || isMoved,
                                         typedIn = editor, typedInto, left]() -> Task<> {
+        // In half a text the caret would lose its line. Somebody may type on in the one that shows.
+        const auto isHalf = [&] {
+            return background([file = next.root.child(next.path), known = typedIn->disk.bytes] {
+                return isBeingWritten(file, known);
+            });
+        };
+        const double limit = seconds() + longestHalf;
+        while (typedIn && shouldBeOnDisk(next) && seconds() < limit && co_await isHalf()) co_await sleepFor(50ms);
         const bool isExpected = shouldBeOnDisk(next) || isToBeEdited();
         const Loaded loaded = co_await background([next, limits, isExpected, typedInto, left] {
             const auto host = next.root.sshTarget();

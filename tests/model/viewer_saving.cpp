@@ -273,6 +273,35 @@ TEST_F(Saving, WaitsUntilAnotherProgramHasClosedTheFile) {
     EXPECT_EQ(repo.read("a.txt"), "one\ntwo\nall and my three\nfour\nlogged\n");
 }
 
+// Nobody has typed yet, but somebody stands where he will, and the list asks for the changes in the middle of it.
+TEST_F(Saving, KeepsTheCaretInItsLineWhileAnotherProgramWritesTheFile) {
+    repo.commit("first", "a.txt", "one\ntwo\nthree\n");
+    std::ofstream program;
+    for (const std::string half : {"", "ONE\n"}) {
+        SCOPED_TRACE(half);
+        repo.write("a.txt", "one\ntwo\nthree\n");
+        show(file(repo, "a.txt"));
+        canvas->placeCaret(2, 5);
+        program.open(repo.path("a.txt").toStdString());
+        program << half << std::flush;
+        viewer->display(change("a.txt"), {}, true);
+        test::waitFor([&] { return !viewer->isLoading; }, 200ms);
+        program << (half.empty() ? "ONE\n" : "") << "two\nthree\n";
+        program.close();
+        EXPECT_TRUE(test::waitFor([&] {
+            clock.advance(50ms);
+            viewer->refresh({});
+            return text() == "ONE\ntwo\nthree";
+        }));
+        EXPECT_EQ(canvas->editorSelection()->head.row, 2);
+    }
+    program.open(repo.path("a.txt").toStdString(), std::ios::app);
+    program << "logged\n"
+            << std::flush;           // and goes on for hours
+    show(file(repo, "a.txt"));
+    EXPECT_EQ(text(), "ONE\ntwo\nthree\nlogged");
+}
+
 // Nobody can tell a program that takes seconds for its text from one that has deleted everything.
 TEST_F(Saving, BringsTypedWordsBackAfterAProgramHasLeftTheFileEmptyForLong) {
     repo.commit("first", "a.txt", "one\ntwo\nthree\n");
