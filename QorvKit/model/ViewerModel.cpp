@@ -4,12 +4,12 @@
 #include "diff/TextVersions.h"
 #include "git/Git.h"
 #include "git/comparing/SideBytes.h"
-#include "git/stashes/Stash.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/BlameColumn.h"
 #include "model/Find.h"
 #include "model/Following.h"
 #include "model/HalfWritten.h"
+#include "model/LoadedFile.h"
 #include "model/MarkdownPanes.h"
 #include "model/ReadingPlaces.h"
 #include "model/RepositoryWork.h"
@@ -38,20 +38,10 @@ bool isNew(const DiffRequest& request) {
     return request.kind == FileChange::Kind::added || request.kind == FileChange::Kind::untracked;
 }
 
-bool shouldBeOnDisk(const DiffRequest& request) {
-    const bool isRead = isFile(request) || std::holds_alternative<DiffRequest::Worktree>(request.source);
-    return isRead && request.kind != FileChange::Kind::deleted && !request.showsConflict();
-}
-
-bool canBeEdited(const DiffDocument& document) { return document.editing && !document.editing->readOnlyReason; }
-
-// The list may not know yet that a deleted file has been written anew.
-DiffRequest asOnDisk(DiffRequest request) {
-    const bool isDeletion = request.kind == FileChange::Kind::deleted;
-    if (!isDeletion || request.root.isRemote() || !std::holds_alternative<DiffRequest::Worktree>(request.source)) return request;
-    const auto info = files::info(request.root.child(request.path).path());
-    if (info && info->kind == files::Kind::File) request.kind = FileChange::Kind::modified;
-    return request;
+// In half a text the caret would lose its line. Somebody may type on in the one that shows.
+Task<> isWhole(Location file, QByteArray known) {
+    const double limit = seconds() + longestHalf;
+    while (seconds() < limit && co_await background([=] { return isBeingWritten(file, known); })) co_await sleepFor(50ms);
 }
 
 // Whether both compare the same two texts. They may still differ in what the list says about the file.
@@ -147,79 +137,36 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
     isLoading.set(true);
     isCut = false;
     if (isOther && !isMoved) keepKeys();           // Return in a list opens a file to be edited, and its user types on
-    const EditLimits limits = EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()));
-    const auto typedInto = !isOther && typed->isGoingOn() ? std::optional(editor->disk.bytes) : std::nullopt;
-    const auto left = isOther && next.root.isRemote() ? typed->typedLately(next.root, next.path) : std::nullopt;
-    loadTask.replace(weak_from_this(), [this, next, limits, base = baseStamp.peek(), keepPosition = keepPosition || isMoved,
-                                        typedIn = editor, typedInto, left]() -> Task<> {
-        // In half a text the caret would lose its line. Somebody may type on in the one that shows.
-        const auto isHalf = [&] {
-            return background([file = next.root.child(next.path), known = typedIn->disk.bytes] {
-                return isBeingWritten(file, known);
-            });
-        };
-        const double limit = seconds() + longestHalf;
-        while (typedIn && shouldBeOnDisk(next) && seconds() < limit && co_await isHalf()) co_await sleepFor(50ms);
-        const bool isExpected = shouldBeOnDisk(next) || isToBeEdited();
-        const Loaded loaded = co_await background([next, limits, isExpected, typedInto, left] {
-            const auto host = next.root.sshTarget();
-            const auto failures = [&] { return host ? SSHConnection::connection(*host).failures() : 0; };
-            int failuresBefore = failures();
-            double start = 0;
-            const auto stamp = [&next] { return HostFiles::stamp(next.path, next.root); };
-            bool wasThere = false;
-            const auto read = [&] {
-                // Before the file is read: if it changes in between, the next look finds another stamp, and loads it again.
-                const QString before = stamp();
-                wasThere = isExpected && isThereSoon(next.root.child(next.path));
-                start = seconds();
-                return Loaded{asOnDisk(next).load(limits), before};
-            };
-            Loaded loaded = read();
-            if (failures() != failuresBefore) {    // most breaks are over at once
-                failuresBefore = failures();
-                loaded = read();
-            }
-            // Git takes a file away before it writes it anew, perhaps again and again. Whoever has opened it in that moment types
-            // on, and needs a text.
-            const auto hasMoved = [&] {
-                const QString now = stamp();
-                return now != loaded.stamp || (wasThere && now == HostFiles::stampOfNone);
-            };
-            for (int tries = 1; tries < 5 && isExpected && !canBeEdited(*loaded.document) && hasMoved(); ++tries) loaded = read();
-            const bool isLarge = loaded.document->left->lineCount() + loaded.document->right->lineCount() > 10'000;
-            if (isLarge) loaded.document = freedOnWorker(loaded.document);
-            if (next.showsConflict()) loaded.conflict = Git::conflict(next.path, next.root);
-            // If the host has not answered every question, the document may be incomplete, and the next look loads it again.
-            const auto* message = std::get_if<DiffDocument::Message>(&loaded.document->content);
-            const bool hasFailed = message && message->isFailure;
-            loaded.isCut = failures() != failuresBefore;
-            if (host && (hasFailed || loaded.isCut)) loaded.stamp = "unknown";
-            const bool mayBeStashed = typedInto && !loaded.document->isText() && !(host && hasFailed);
-            loaded.isStashed = mayBeStashed && Git::beforeStash(next.path, *typedInto, {}, next.root);
-            const bool isOther = left && canBeEdited(*loaded.document) && loaded.document->editing->file.bytes != *left;
-            if (isOther && Git::beforeStash(next.path, *left, loaded.document->editing->file.bytes, next.root))
-                loaded.beforeStash = left;
-            loaded.document->loadMilliseconds = (seconds() - start) * 1000;
-            return loaded;
-        });
-        if (loaded.isStashed && typedIn == editor) {           // a new file, which comes back: he types on
-            isLoading.set(false);
-            nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
-            co_return;
-        }
-        signature = signatureOf(loaded.stamp, base);
-        loadedStamp = base;
-        conflict.set(loaded.conflict);
-        isCut = loaded.isCut;
-        apply(loaded.document, keepPosition);
-        if (std::exchange(wasToLook, false)) lookAtFile();
-        if (loaded.beforeStash) goOnBesideStash(*loaded.beforeStash);
-        if (!isCut) co_return;
-        keepKeys();                                // he may have been typing in the text that has made room for the message
-        co_await hostAnswers(next.root);
-        reload();
+    FileToLoad file{next, EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()))};
+    if (!isOther && typed->isGoingOn()) file.typedInto = editor->disk.bytes;
+    if (isOther && next.root.isRemote()) file.left = typed->typedLately(next.root, next.path);
+    loadTask.replace(weak_from_this(), [=, this, base = baseStamp.peek(), typedIn = editor, keeps = keepPosition || isMoved] {
+        return load(file, base, typedIn, keeps);
     });
+}
+
+Task<> ViewerModel::load(FileToLoad file, std::optional<QString> base, std::shared_ptr<EditorSession> typedIn,
+                         bool keepPosition) {
+    const DiffRequest& next = file.request;
+    if (typedIn && shouldBeOnDisk(next)) co_await isWhole(next.root.child(next.path), typedIn->disk.bytes);
+    file.isExpected = shouldBeOnDisk(next) || isToBeEdited();
+    const LoadedFile loaded = co_await background([file] { return loadFile(file); });
+    if (loaded.isStashed && typedIn == editor) {   // a new file, which comes back: he types on
+        isLoading.set(false);
+        nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
+        co_return;
+    }
+    signature = signatureOf(loaded.stamp, base);
+    loadedStamp = base;
+    conflict.set(loaded.conflict);
+    isCut = loaded.isCut;
+    apply(loaded.document, keepPosition);
+    if (std::exchange(wasToLook, false)) lookAtFile();
+    if (loaded.beforeStash) goOnBesideStash(*loaded.beforeStash);
+    if (!isCut) co_return;
+    keepKeys();                                    // he may have been typing in the text that has made room for the message
+    co_await hostAnswers(next.root);
+    reload();
 }
 
 // Somebody has only looked at another file meanwhile, and goes on in the text that he has left. If he doesn't, the next look

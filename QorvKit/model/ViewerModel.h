@@ -36,6 +36,7 @@ class Settings;
 class TypedText;
 enum class CanvasMode;
 enum class MarkdownMode;
+struct FileToLoad;
 struct SideBytes;
 
 class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_from_this<ViewerModel> {
@@ -186,6 +187,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void documentChanged() const;
 
     // Loading
+    // `base`: the other side's stamp when it was asked for, `typedIn`: the text that showed then.
+    Task<> load(FileToLoad file, std::optional<QString> base, std::shared_ptr<EditorSession> typedIn, bool keepPosition);
     void goOnBesideStash(const QByteArray& left);
     void apply(const std::shared_ptr<DiffDocument>& next, bool keepPosition);
     void showOnCanvas(bool stays);
@@ -253,14 +256,6 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void refreshConflicts();
     void applyEdit(const EditorSession::Edit&);
 
-    struct Loaded {
-        std::shared_ptr<DiffDocument> document;
-        QString stamp;                             // of the file
-        Git::Conflict conflict = {};
-        bool isCut = false;                        // the host has not answered everything
-        bool isStashed = false;                    // by a script: the file comes back
-        std::optional<QByteArray> beforeStash = {};        // or what it held when it was left, and will hold again
-    };
     TaskSlot loadTask;
     std::optional<LinePosition> pendingPlace;        // to go to when the document is there
     bool landOnLastHunk = false;                   // after a step back into the file before
