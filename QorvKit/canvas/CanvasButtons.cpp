@@ -57,7 +57,8 @@ void CanvasPainter::placeHunkButtons() {
     };
     const auto middleOf = [&](int hunk) {
         const Range rows = rowsOf(hunk);           // none: the place between two lines counts
-        return topOf(rows.from, Side::right) + (rows.isEmpty() ? 0 : line / 2);
+        const bool isBetween = rows.isEmpty() && rows.from > 0;
+        return topOf(rows.from, Side::right) + (isBetween ? 0 : line / 2);
     };
     const auto add = [&](CanvasButton::Kind kind, int hunk, double x, double middle, double size) {
         const QRectF frame(canvas.pixelAligned(x), canvas.pixelAligned(middle - size / 2), size, size);

@@ -175,6 +175,17 @@ TEST_F(CanvasPointing, ButtonsStandBesideTheLinesTheyAreAbout) {
     }
 }
 
+// Nothing stands above the first line: the buttons of a deleted file were cut in half there.
+TEST_F(CanvasPointing, ButtonsOfLinesRemovedAtTheTopStandWhole) {
+    canvas->setShowsRevertButtons(true);
+    canvas->setCommitTicks(CommitTicks{});
+    for (const auto& diff : {QStringList{"-gone"}, QStringList{"-gone", " stays", "+new"}}) {
+        show(diff, CanvasMode::sideBySide);
+        EXPECT_GE(button(CanvasButton::tick, 0)->frame.top(), 0);
+        EXPECT_GE(button(CanvasButton::revert, 0)->frame.top(), 0);
+    }
+}
+
 TEST_F(CanvasPointing, TheDividerFollowsAndReturns) {
     show(numbered(" ", 5), CanvasMode::sideBySide);
     QList<std::optional<double>> placed;
