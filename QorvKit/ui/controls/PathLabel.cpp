@@ -16,17 +16,19 @@ using namespace view;
 namespace {
 
 // Never makes the header more compact for the sake of more than `claim`; what it needs beyond that, the others must leave over.
-View modest(const View& text, double claim) {
-    auto size = [claim](Children& c, Proposal offer) {
-        const double width = c.size(0, offer).width();
-        return QSizeF(offer.w == natural ? std::min(width, claim) : width, c.size(0).height());
+// It rather goes than be shorter than `least`.
+View modest(const View& text, double claim, double least = 0) {
+    auto size = [=](Children& c, Proposal offer) {
+        const QSizeF whole = c.size(0);
+        if (offer.w == natural) return QSizeF(std::min(whole.width(), claim), whole.height());
+        return QSizeF(offer.w < std::min(least, whole.width()) ? 0 : c.size(0, offer).width(), whole.height());
     };
     auto place = [](Children& c, QSizeF box) { c.place(0, {0, 0}, {box.width(), natural}); };
     return Layout(size, place, {text});
 }
 
 View origin(const QString& text, Qt::TextElideMode elide) {
-    return modest(Text(text).font(pt(11.5)).color(chrome().textTertiary).lines(1).elide(elide), 0);
+    return modest(Text(text).font(pt(11.5)).color(chrome().textTertiary).lines(1).elide(elide), 0, len(24));
 }
 
 }  // namespace
