@@ -56,6 +56,13 @@ class Meeting {
         return false;
     }
 
+    // They clash with what the file holds by now. Git keeps such a stash, although its changes are back.
+    void noteConflict(const QByteArray& onDisk) {
+        const QByteArrayView end = "> Stashed changes";        // of the line behind them
+        const auto* change = aside();
+        if (change && onDisk.contains(end) && !change->stashed->contains(end)) file().overruled = change->stash;
+    }
+
     // Also where the file holds them: scripts set it back only after that, as with `--keep-index`.
     const StashedChange* aside() {
         const auto it = std::ranges::find_if(file().stashes, &StashedChange::isOne);
@@ -73,6 +80,7 @@ class Meeting {
         // A text that was opened since knows more than the former file.
         if (found.bytes != known && around.isOther())
             if (const auto last = around.lastOfFormer()) take(last->bytes, last->time, Writer::Others);
+        noteConflict(found.bytes);
         if (const auto* change = aside()) return waitFor(*change, found);
         if (found.bytes != known) return takeIn(found);
         around.remember();

@@ -140,6 +140,26 @@ TEST_F(Saving, LeavesAFileAloneWhoseUnseenChangesAreStashed) {
     EXPECT_EQ(toasts, QStringList());
 }
 
+TEST_F(Saving, ShowsTheConflictInWhichAStashComesBack) {
+    repo.commit("first", "a.txt", "one\ntwo\n");
+    show(change("a.txt"));
+    viewer->focus();
+    type("my ", 0);
+    EXPECT_TRUE(save());
+    EXPECT_EQ(std::system(("git -C " + repo.path() + " stash --quiet").toUtf8().constData()), 0);
+    pass(1s);
+    repo.commit("second", "a.txt", "other\ntwo\n");
+    EXPECT_EQ(repo.status({"stash", "pop"}), 1);
+    viewer->refresh({});
+    pass(1s);
+    EXPECT_THAT(text().toStdString(), testing::AllOf(HasSubstr("\nother\n"), HasSubstr("\nmy one\n>>>>>>> Stashed changes")));
+
+    type("the ", 1);                               // what is typed there is saved like any other word
+    pass(3s);
+    EXPECT_THAT(repo.read("a.txt").toStdString(), HasSubstr("\nthe other\n"));
+    EXPECT_EQ(toasts, QStringList());
+}
+
 TEST_P(SavingBesideAStash, WaitsForANewFileToo) {
     repo.write("new.txt", "one\n");
     DiffRequest request = change("new.txt", DiffRequest::File());
