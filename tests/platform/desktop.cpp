@@ -70,6 +70,18 @@ TEST_F(Desktop, TellsWhatCouldNotBeOpenedAndWhy) {
     qputenv("PATH", path);
 }
 
+TEST_F(Desktop, TellsThatNoTerminalProgramStarts) {
+    fakes().open = {};
+    folder.write("terminal", "#!/no/such/shell\n");
+    chmod(folder.path("terminal").toUtf8(), 0755);
+    qputenv("TERMINAL", folder.path("terminal").toUtf8());
+    QStringList told;
+    const Listening hearing = notOpened().listen([&](const QString& problem) { told << problem; });
+    EXPECT_FALSE(openTerminal(folder.path()));
+    EXPECT_EQ(told, QStringList{"No terminal program could be started"});
+    qunsetenv("TERMINAL");
+}
+
 TEST_F(Desktop, ProgramsGetTheirFilesWordByWord) {
     const QString one = u"/a b"_qs, two = u"/$(x)'\""_qs;
     struct Case {

@@ -149,8 +149,10 @@ bool openFolder(const QString& path) {
 
 bool openTerminal(const QString& folder) {
     if (auto& fake = fakes().open) return fake(folder);
-    auto terminal = terminalProgram();
-    return terminal && launchProgram(*terminal, {}, folder);
+    const auto terminal = terminalProgram();
+    if (terminal && launchProgram(*terminal, {}, folder)) return true;
+    notOpened().post(say("No terminal program could be started", "无法启动任何终端程序"));
+    return false;
 }
 
 bool runInTerminal(const QStringList& command) {
