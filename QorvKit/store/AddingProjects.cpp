@@ -41,9 +41,10 @@ std::optional<Found> look(const Location& place, int depth) {
     // If Git refuses to open the repository at this place, that is what the user meant, and not a submodule in it.
     if (!isInside) {
         if (const auto problem = Git::repositoryProblem(folder)) return Found{.repositories = {}, .problem = problem};
+        if (!isFolder) return Found{};             // whoever points at a file doesn't mean its neighbours
     }
     return Found{.repositories = Git::discoverRepositories(folder, depth),
-                 .searched = isFolder && !isInside ? std::optional(folder) : std::nullopt};
+                 .searched = isInside ? std::nullopt : std::optional(folder)};
 }
 
 QString nothingFound() { return say("No Git repository found there", "这里没有找到 Git 仓库"); }

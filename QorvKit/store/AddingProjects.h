@@ -16,7 +16,7 @@ namespace AddingProjects {
 void tellOfLimit(AppStore&, int added);            // more than one folder may stand for
 void tellOfDeeper(AppStore&, bool hasFound);       // further down than is searched; `hasFound`: others are in the list now
 
-void addFolders(AppStore&, const QList<Location>&);                      // repositories around or below; a file means its folder
+void addFolders(AppStore&, const QList<Location>&);                      // those around or below; a file means the one around it
 void chooseProjectsToAdd(AppStore&);
 void chooseFolderForNewWindow(AppStore&);
 void reportNoRepository(AppStore&, const Location& folder);              // only says so, and why

@@ -95,6 +95,10 @@ TEST_F(Repositories, AreFoundFromWhateverLiesInThem) {
     EXPECT_EQ(toast(), "");
     addAndSettle({"plain"});
     EXPECT_EQ(toast(), "No Git repository found there");
+    make("plain/b");
+    addAndSettle({"plain/x.txt"});                 // and not what lies beside it
+    EXPECT_THAT(names(), ElementsAre("a"));
+    EXPECT_EQ(toast(), "No Git repository found there");
     AddingProjects::reportNoRepository(*store, Location::folder(place.path("tpyo/a")));    // as typed in a terminal
     EXPECT_TRUE(test::waitFor([&] { return toast() == "“" + place.path("tpyo/a") + "” does not exist"; }));
 }
