@@ -30,6 +30,7 @@ class CodeScrollContainer : public ScrollPane {
 
    protected:
     QWidget* view() const override { return canvas; }
+    TextEditor& editor() const override { return *canvas; }
     QPointF origin() const override { return canvas->scrollOrigin; }
     void setOrigin(QPointF origin) override { canvas->setScrollOrigin(origin); }
     QSizeF contentSize(QSizeF visible) override;

@@ -1,5 +1,6 @@
 #include "editing/ScrollPane.h"
 
+#include "editing/TextEditor.h"
 #include "platform/drawing/fonts.h"
 #include "platform/drawing/shapes.h"
 #include "platform/testing/fakes.h"
@@ -105,9 +106,17 @@ void ScrollPane::restart(bool keepPosition) {
     moveTo(keepPosition ? inContent(origin()) : QPointF());
 }
 
+// Whoever opens a terminal below the line that he works on still sees that line.
 void ScrollPane::resizeEvent(QResizeEvent*) {
+    const auto showsCaret = [this] {
+        if (!editor().editorSelection()) return false;
+        const QRectF caret = editor().caretRect();
+        return caret.top() >= 0 && caret.bottom() <= view()->height();
+    };
+    const bool showedCaret = showsCaret();
     view()->setGeometry(rect());
     syncContentSize();
+    if (showedCaret && !showsCaret()) editor().revealCaret();
     placeBar();
 }
 

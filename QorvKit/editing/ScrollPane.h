@@ -13,6 +13,8 @@
 
 namespace qorv {
 
+class TextEditor;
+
 class ScrollPane : public QWidget {
    public:
     // For the owner. All may be missing; directions are -1 for the file before and 1 for the next one.
@@ -40,6 +42,7 @@ class ScrollPane : public QWidget {
 
     // Of the view.
     virtual QWidget* view() const = 0;
+    virtual TextEditor& editor() const = 0;        // the same
     virtual QPointF origin() const = 0;            // beyond the ends while it is pulled there
     virtual void setOrigin(QPointF origin) = 0;
     virtual QSizeF contentSize(QSizeF visible) = 0;

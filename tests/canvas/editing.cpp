@@ -291,6 +291,21 @@ TEST_F(CanvasEditing, PagesKeepTwoLinesAndTheCaretsHeight) {
     EXPECT_FALSE(session->hasEdits);
 }
 
+// A terminal opens below the text. Whoever has scrolled away from the caret reads something else, which stays.
+TEST_F(CanvasEditing, TheCaretStaysInSightWhereTheTextLosesRoom) {
+    edit(numbered({}, 200).join(u'\n') + headMark);
+    for (const bool isInSight : {true, false}) {
+        canvas->placeCaret(isInSight ? 15 : 100, 0);
+        window->resize(780, 400);
+        ASSERT_TRUE(test::waitFor([&] { return canvas->height() == 400; }));
+        container->scrollToY(0, false);
+        window->resize(780, 150);
+        ASSERT_TRUE(test::waitFor([&] { return canvas->height() == 150; }));
+        EXPECT_EQ(canvas->editorRect(15, 0, 0).bottom() <= 150, isInSight);
+        EXPECT_EQ(canvas->scrollOrigin.y() == 0, !isInSight);
+    }
+}
+
 TEST_F(CanvasEditing, TheCaretMovesByWhatIsSeen) {
     edit("‸" + u"word "_qs.repeated(60) + "\nnext");
     canvas->setWrapsLines(true);

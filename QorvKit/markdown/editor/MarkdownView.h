@@ -18,6 +18,7 @@ class MarkdownView : public ScrollPane {
 
    protected:
     QWidget* view() const override { return text; }
+    TextEditor& editor() const override { return *text; }
     QPointF origin() const override { return text->scrollOrigin; }
     void setOrigin(QPointF origin) override { text->setScrollOrigin(origin); }
     QSizeF contentSize(QSizeF visible) override { return text->contentSize(visible); }
