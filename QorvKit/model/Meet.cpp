@@ -56,14 +56,6 @@ class Meeting {
         return false;
     }
 
-    // They clash with what the file holds by now. Git keeps such a stash, although its changes are back.
-    void noteConflict(const QByteArray& onDisk) {
-        const QByteArrayView end = "> Stashed changes";        // of the line behind them
-        const auto* change = aside();
-        if (change && onDisk.contains(end) && !change->stashed->contains(end)) file().overruled = change->stash;
-    }
-
-    // Also where the file holds them: scripts set it back only after that, as with `--keep-index`.
     const StashedChange* aside() {
         const auto it = std::ranges::find_if(file().stashes, &StashedChange::isOne);
         return it == file().stashes.end() || it->stash == file().overruled ? nullptr : &*it;
@@ -80,8 +72,12 @@ class Meeting {
         // A text that was opened since knows more than the former file.
         if (found.bytes != known && around.isOther())
             if (const auto last = around.lastOfFormer()) take(last->bytes, last->time, Writer::Others);
-        noteConflict(found.bytes);
-        if (const auto* change = aside()) return waitFor(*change, found);
+        if (const auto* change = aside()) {
+            const QByteArray whole = withBack(*change, found.bytes);
+            if (!mayBeBack(*change, whole, found.bytes)) return waitFor(*change, whole, found);
+            if (isBack(found)) file().overruled = change->stash;
+            return false;
+        }
         if (found.bytes != known) return takeIn(found);
         around.remember();
         forgetOldSaves();
@@ -93,12 +89,28 @@ class Meeting {
         return true;
     }
 
-    // The text goes on from what the file will hold when the changes are back. Written now, it would keep them from that.
-    bool waitFor(const StashedChange& change, const Surroundings::Found& found) {
+    static QByteArray withBack(const StashedChange& change, const QByteArray& found) {
         const QByteArray& stashed = *change.stashed;
-        const QByteArray whole = found.bytes == change.before ? stashed
-                                 : change.before ? joinedVersions(*change.before, stashed, found.bytes).value_or(stashed)
-                                                 : stashed;
+        if (!change.before || found == change.before) return stashed;
+        return joinedVersions(*change.before, stashed, found).value_or(stashed);
+    }
+
+    // The file has the changes, though Git keeps the stash: after `git stash apply`, or where they clash with what is there now.
+    bool mayBeBack(const StashedChange& change, const QByteArray& whole, const QByteArray& found) const {
+        const QByteArrayView end = "> Stashed changes";        // of the line behind them in a conflict
+        const bool isInConflict = found.contains(end) && !change.stashed->contains(end);
+        return (found == whole || isInConflict) && found != notBack;
+    }
+
+    // What `--keep-index` leaves in a file is staged, and goes with a later reset.
+    bool isBack(const Surroundings::Found& found) {
+        around.letGo();
+        notBack = found.bytes;
+        return !around.isGitAtWork() && !around.isCheckedOut(found) && around.isStillThere();
+    }
+
+    // The text goes on from what the file will hold when the changes are back. Written now, it would keep them from that.
+    bool waitFor(const StashedChange& change, const QByteArray& whole, const Surroundings::Found& found) {
         // A text that was opened since then never had them.
         const bool isNewer = known == found.bytes && whole != known;
         const bool isFollowed = isNewer || file().followed == change.stash;
@@ -198,6 +210,7 @@ class Meeting {
     QByteArray known;                              // by now
     const bool isQuiet;
     bool isToBeWritten = false;
+    std::optional<QByteArray> notBack;             // has the changes of a stash, which is still to take them away
     Met met;
 };
 

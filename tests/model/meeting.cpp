@@ -129,6 +129,7 @@ struct World final : Surroundings {
     Words file = 0, heads[2] = {0, branch};
     int number = 1, numbers = 1;                   // of the file; 0: there is none
     bool isHalf = false, isLocked = false, isOnBranch = false;
+    std::optional<Words> staged;                   // none: as in the last commit
     std::vector<Stash> stashes;                    // the latest first
     int stashCount = 0, agentCount = 0;
     size_t command = 0;
@@ -152,7 +153,7 @@ struct World final : Surroundings {
     std::optional<std::pair<Words, int>> former;
 
     bool isDone() const { return command >= commands.size(); }
-    bool isGit() const { return !isDone() && at > 0 && std::string("sprb").find(commands[command]) != std::string::npos; }
+    bool isGit() const { return !isDone() && at > 0 && std::string("skpyrb").find(commands[command]) != std::string::npos; }
     bool isAgentAtWork() const { return !isDone() && at > 0 && std::string("anx").find(commands[command]) != std::string::npos; }
 
     Words savedLately() const {
@@ -206,7 +207,7 @@ struct World final : Surroundings {
         Words& head = heads[isOnBranch];
         const bool canOpen = !isHeld && number && !isHalf;
         switch (commands[command]) {
-            case 's':                              // git stash
+            case 's': case 'k':                    // git stash, or with --keep-index where all is staged
                 if (at == 0) return next = head, ++at;
                 if (at == 1) return canOpen && (read = file, ++at);
                 if (at == 2) return stashes.insert(stashes.begin(), {read, next, start, ++stashCount}), ++at;
@@ -214,8 +215,9 @@ struct World final : Surroundings {
                 if (at == 4 && file == head) return isLocked = false, end(), true;
                 if (at == 4) return ++at;
                 if (at < 8) return writeByGit(5, head), true;
+                if (commands[command] == 'k' && at < 11) return staged = read, writeByGit(8, read), true;
                 return isLocked = false, end(), true;
-            case 'p':                              // git stash pop
+            case 'p': case 'y':                    // git stash pop, or apply
                 if (stashes.empty()) return end(), true;
                 if (at == 0) return isLocked = true, ++at;
                 if (at == 1) {
@@ -233,7 +235,8 @@ struct World final : Surroundings {
                     return true;
                 }
                 if (at == 5) return isLocked = false, ++at;
-                return stashes.erase(stashes.begin()), end(), true;
+                if (commands[command] == 'p') stashes.erase(stashes.begin());
+                return end(), true;
             case 'd':                              // git stash drop
                 if (!stashes.empty()) {
                     isGitUnseen = true;
@@ -252,7 +255,7 @@ struct World final : Surroundings {
                 if (at == 0) return isLocked = true, ++at;
                 if (at == 1 && file == head) return isLocked = false, end(), true;
                 if (at == 1) return read = file, ++at;
-                if (at == 2) mean(read, head, start & file);
+                if (at == 2) mean(read, head, start & file), staged.reset();
                 if (at < 5) return writeByGit(2, head), true;
                 return isLocked = false, end(), true;
             case 'b': {                            // git checkout of the other branch
@@ -363,7 +366,9 @@ struct World final : Surroundings {
             if (QString::number(stash.id) == id) return {id, textOf(stash.before), textOf(stash.words)};
         return {id, {}, {}};
     }
-    bool isCheckedOut(const Found& found) override { return wroteGit && found.bytes == textOf(heads[isOnBranch]); }
+    bool isCheckedOut(const Found& found) override {
+        return wroteGit && found.bytes == textOf(staged.value_or(heads[isOnBranch]));
+    }
     qint64 now() override { return hour * whileLong; }
 
     bool hasLeases = true;
@@ -415,6 +420,9 @@ struct Editor {
 std::string faultOf(World& world, Editor& editor) {
     while (world.tellStep()) {}
     for (int look = 0; look < 12; ++look) {        // half a minute goes by in peace
+        const auto isBack = [&](const World::Stash& stash) { return (stash.words & ~stash.before & ~world.file) == 0; };
+        if (look == 5 && !world.staged && std::ranges::all_of(world.stashes, isBack) && world.file != wordsOf(editor.bytes()))
+            return "the text waits, though nothing is away";
         if (look == 5)
             for (World::Stash& stash : world.stashes) stash.isYoung = false;
         editor.meet();
@@ -465,7 +473,8 @@ TEST_P(EveryOrder, LosesDoublesAndBringsBackNothing) {
 INSTANTIATE_TEST_SUITE_P(Beside, EveryOrder,
                          testing::Values(Order{"a", 2}, Order{"n", 2}, Order{"r", 2}, Order{"x", 2}, Order{"b", 2}, Order{"s", 2},
                                          Order{"sp", 2}, Order{"ns", 2}, Order{"csp", 2}, Order{"asp", 2}, Order{"nsp", 2},
-                                         Order{"rb", 2}, Order{"ar", 2}, Order{"cbb", 2}, Order{"sd", 2},
+                                         Order{"rb", 2}, Order{"ar", 2}, Order{"cbb", 2}, Order{"sd", 2}, Order{"sy", 2},
+                                         Order{"krp", 2},
                                          Order{"a", 2, true}, Order{"csp", 2, true}, Order{"asp", 2, true}));
 
 TEST(TextOpenedAfterAStash, HasNothingOfIt) {

@@ -188,6 +188,36 @@ TEST_P(SavingBesideAStash, WritesAllThatIsSeenWhenItIsAsked) {
     EXPECT_EQ(repo.read("a.txt"), "and my one\nTWO\n");
 }
 
+// Though the stash is still there, nothing is away.
+TEST_P(SavingBesideAStash, SavesAtOnceWhereItWasApplied) {
+    repo.git({"stash"});
+    look();
+    repo.git({"stash", "apply"});
+    type("and ", 0);
+    pass(1s);
+    EXPECT_EQ(repo.read("a.txt"), "and my one\ntwo\n");
+    type("less ", 0);
+    canvas->undo();
+    canvas->undo();                                // also what the stash has
+    canvas->undo();
+    for (int looks = 0; looks < 5; ++looks) pass(1s);
+    EXPECT_EQ(repo.read("a.txt"), committed);
+    EXPECT_EQ(toasts, QStringList());
+}
+
+// `--keep-index` leaves them in the file until a reset, before they come back.
+TEST_P(SavingBesideAStash, WaitsWhereItHasLeftWhatIsStaged) {
+    if (host) GTEST_SKIP() << "only this machine can tell";
+    repo.git({"add", "a.txt"});
+    repo.git({"stash", "--keep-index"});
+    look();
+    type("and ", 0);
+    pass(3s);
+    EXPECT_EQ(repo.read("a.txt"), "my one\ntwo\n");
+    EXPECT_TRUE(save());                           // who asks has it written
+    EXPECT_EQ(repo.read("a.txt"), "and my one\ntwo\n");
+}
+
 TEST_P(SavingBesideAStash, ShowsTheCommittedTextWhereNobodyTypes) {
     repo.git({"stash"});
     look();
