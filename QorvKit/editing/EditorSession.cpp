@@ -276,7 +276,7 @@ bool EditorSession::canMerge(const Change& last, const Change& next, Kind kind) 
 }
 
 std::pair<QList<EditorSession::Outcome>, EditorSession::Selection> EditorSession::undo() {
-    if (marked || undoStack.isEmpty()) return {};
+    if (marked || undoStack.isEmpty() || undoStack.last().stays) return {};
     Group group = undoStack.takeLast();
     groupOpen = false;
     QList<Outcome> outcomes;

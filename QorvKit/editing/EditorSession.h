@@ -53,6 +53,8 @@ class EditorSession {
         double time = 0;                           // uptime in seconds of the last change
         std::optional<std::pair<Storage, Storage>> storage = {};       // before and after, where the group changed it
         enum class Author { Here, Elsewhere } author = Author::Here;
+        bool isInConflict = false;                 // Git had the file in conflict then
+        bool stays = false;                        // what lies behind it is over: it is not undone
         bool hidesUnsaved = false;  // another program's version has taken the place of typed text, which only undo brings back
     };
 

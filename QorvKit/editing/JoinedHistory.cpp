@@ -172,7 +172,8 @@ void sinkChange(const PlacedChange& latest, QList<Group>& undo, QList<Group>& re
                 return at < made.insertedEnd ? made.removedEnd : moved(at, made.insertedEnd, made.removedEnd);
             };
             undo.insert(last + 1, {.changes = {theirs.made}, .selectionBefore = {before(after.anchor), before(after.head)},
-                                   .selectionAfter = after, .author = Author::Elsewhere});
+                                   .selectionAfter = after, .author = Author::Elsewhere,
+                                   .isInConflict = step.isInConflict && !step.stays});
         }
         return;
     }

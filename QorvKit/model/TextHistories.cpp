@@ -3,6 +3,7 @@
 #include "git/files/Moving.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace qorv {
 
@@ -31,6 +32,11 @@ std::optional<TextHistories::History> TextHistories::take(const Location& root, 
     return found == all.end() ? std::nullopt : std::optional(all.takeAt(found - all.begin()));
 }
 
+void TextHistories::endConflicts(const Location& root) {
+    for (History& history : all)
+        if (history.root == root) endConflict(history.steps.undo);
+}
+
 void TextHistories::fileMoved(const Location& root, const QString& from, const QString& to) {
     for (History& history : all) {
         if (history.root != root) continue;
@@ -49,6 +55,15 @@ QStringList TextHistories::files(const Location& root) const {
     for (const History& history : all)
         if (history.root == root) paths.append(history.path);
     return paths;
+}
+
+// The latest step stays in the list: without one, the key would go on with what was done in the window, such as the rebase.
+void endConflict(QList<EditorSession::Group>& undo) {
+    const auto latest = std::ranges::find(undo | std::views::reverse, true, &EditorSession::Group::isInConflict);
+    const auto end = latest.base();
+    if (end == undo.begin() || std::ranges::any_of(undo.begin(), end, &EditorSession::Group::hidesUnsaved)) return;
+    latest->stays = true;
+    latest->kind = EditorSession::Kind::other;     // what is typed from now on is a step of its own
 }
 
 }  // namespace qorv

@@ -21,6 +21,7 @@ class TextHistories {
     void keep(const std::shared_ptr<EditorSession>& left);     // nothing where there is nothing to undo
     void add(const TextHistories& others) { all += others.all; }
     std::optional<History> take(const Location& root, const QString& path);
+    void endConflicts(const Location& root);
     void fileMoved(const Location& root, const QString& from, const QString& to);          // or a folder
 
     std::optional<QStringList> lines(const Location& root, const QString& path) const;     // as it was left
@@ -29,5 +30,8 @@ class TextHistories {
    private:
     QList<History> all;                            // the latest last
 };
+
+// A conflict is over: undo no longer leads back into it, unless only that brings back words that were typed.
+void endConflict(QList<EditorSession::Group>& undo);
 
 }  // namespace qorv

@@ -224,6 +224,11 @@ void TypedText::throwAway(const Text& text) {
     });
 }
 
+void TypedText::endConflicts(const Location& root) {
+    if (session && session->root == root) endConflict(session->undoStack);
+    histories.endConflicts(root);
+}
+
 void TypedText::fileMoved(const Location& root, const QString& from, const QString& to) {
     const auto follow = [&](const std::shared_ptr<EditorSession>& text) {
         if (text && text->root == root) text->path = WorkingTree::movedPath(text->path, from, to);

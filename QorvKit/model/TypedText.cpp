@@ -61,6 +61,7 @@ void TypedText::textChanged(const QList<EditorSession::Outcome>& outcomes) {
     updateDirty();
     if (outcomes.isEmpty()) return;
     lastChange = seconds();
+    if (viewer.showsConflicts() && !session->undoStack.isEmpty()) session->undoStack.last().isInConflict = true;
     if (session->isDirty() && !session->root.isRemote()) TextFile::of(session->root, session->path)->noteTyping();
     saveSoon();
     saveWhenWindowIsLeft();

@@ -55,6 +55,7 @@ class TypedText final {
     // Tries the texts that were left again, of one repository or all: its host may be there again, or its disk have room.
     void saveLeft(const std::optional<Location>& root = {});
 
+    void endConflicts(const Location& root);       // they are over: undo no longer leads back into them
     // What was typed goes along, and so does its undo. Folders too.
     void fileMoved(const Location& root, const QString& from, const QString& to);
 

@@ -154,6 +154,30 @@ TEST_F(Edits, SettleConflicts) {
     EXPECT_TRUE(canvas->conflicts.isEmpty());
 }
 
+TEST_F(Edits, AreNotUndoneIntoAConflictThatIsOver) {
+    repo.commit("other", "b", "b\n");
+    repo.makeConflict("a");
+    DiffRequest request = change("a");
+    request.kind = FileChange::Kind::conflicted;
+    for (const bool isLeft : {false, true}) {
+        SCOPED_TRACE(isLeft);
+        repo.write("a", "<<<<<<< HEAD\nours\n=======\ntheirs\n>>>>>>> side\n");
+        show(request);
+        viewer->applyConflictChoice(0, ConflictChoice::theirs);
+        settle();
+        show(change("a"));
+        type("my ", 0);
+        EXPECT_TRUE(save());
+        if (isLeft) show(change("b"));
+        viewer->typed->endConflicts(repo.location());
+        show(change("a"));
+        for (int steps = 0; steps < 2; ++steps) {
+            canvas->undo();
+            EXPECT_EQ(text(), "theirs");
+        }
+    }
+}
+
 TEST_F(Edits, BeginAtTheFirstConflict) {
     const QByteArray middle = QByteArray("same\n").repeated(5);
     repo.commit("base", "a", "1\n" + middle + "2\n" + middle + "3\n");

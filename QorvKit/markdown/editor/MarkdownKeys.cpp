@@ -258,7 +258,7 @@ void MarkdownTextView::setComposition(QString text, int caret, std::optional<Tex
 void MarkdownTextView::takeBackComposed() {
     const auto composed = std::exchange(moment.composed, {});
     if (!composed) return;
-    while (editor->undoStack.size() > composed->steps) undo();
+    for (auto steps = editor->undoStack.size(); steps > composed->steps; --steps) undo();
     select(composed->selection);
     moment = composed->before;
     moment.composed.reset();
