@@ -118,7 +118,7 @@ class Meeting {
         if (isWanted && (known == whole || (isFollowed && known == found.bytes))) {
             around.remember();
             if (!write(text.text.value_or(known), found.bytes)) return false;
-            file().overruled = change.stash;
+            if (met.state == Met::State::Together) file().overruled = change.stash;
             return true;
         }
         if (!isFollowed) take(whole, found.time, Writer::Others);
@@ -170,7 +170,11 @@ class Meeting {
 
     bool write(const QByteArray& now, const QByteArray& onDisk) {
         if (now == onDisk) return end(Met::State::Together);
-        if (!std::exchange(isToBeWritten, true)) return false;
+        if (!std::exchange(isToBeWritten, true)) {
+            // It has asked for the length of the file, and would cut off what is longer.
+            const bool mayBeRead = !text.isAsked && around.isGitAtWork();
+            return mayBeRead && end(Met::State::Unclear);
+        }
         if (const auto problem = around.write(now)) {
             met.problem = *problem;
             return end(Met::State::Refused);

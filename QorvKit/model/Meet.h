@@ -98,7 +98,7 @@ class Surroundings {
     // Into the open file, which others may open from then on. Why not; none: it holds that.
     virtual std::optional<QString> write(const QByteArray& now) = 0;
 
-    virtual bool isGitAtWork() = 0;                // one that writes over files
+    virtual bool isGitAtWork() = 0;                // one that keeps what files hold, or writes over them
     virtual QStringList youngStashes() = 0;        // those of the last half minute, the latest first. Asks no Git
     virtual StashedChange lookInto(const QString& stash) = 0;  // asks Git, so nothing may be held meanwhile
     virtual bool isCheckedOut(const Found&) = 0;   // Git has written that version. The same

@@ -157,7 +157,7 @@ std::optional<QString> TextFile::write(const QByteArray& bytes) {
     return {};
 }
 
-bool TextFile::isGitAtWork() { return Git::isChangingFiles(root); }
+bool TextFile::isGitAtWork() { return Git::isUsingFiles(root); }
 
 QStringList TextFile::youngStashes() { return Git::youngStashes(ownStashes, root); }
 

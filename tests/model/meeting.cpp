@@ -153,7 +153,7 @@ struct World final : Surroundings {
     std::optional<std::pair<Words, int>> former;
 
     bool isDone() const { return command >= commands.size(); }
-    bool isGit() const { return !isDone() && at > 0 && std::string("skpyrb").find(commands[command]) != std::string::npos; }
+    bool isGit() const { return !isDone() && at > 0 && std::string("skpyrbc").find(commands[command]) != std::string::npos; }
     bool isAgentAtWork() const { return !isDone() && at > 0 && std::string("anx").find(commands[command]) != std::string::npos; }
 
     Words savedLately() const {

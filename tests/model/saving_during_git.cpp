@@ -58,7 +58,7 @@ TEST_F(SavingInTheMidstOfAStash, SavesAgainWhatGitHasWrittenOver) {
         {"another file is opened", [&] { show(change("b.txt")); }},
         {"the viewer closes", [&] { viewer->close(); }},
         {"somebody comes back at once", [&] { show(change("b.txt")); show(change("a.txt")); }},
-        {"the text stays open", [&] { EXPECT_TRUE(save()); }},
+        {"the text stays open", [] {}},
         {"the window closes", [&] { viewer->close(); startViewer(); viewer->typed->saveLeft(); }},
     };
     QByteArray expected = committed;
@@ -67,6 +67,7 @@ TEST_F(SavingInTheMidstOfAStash, SavesAgainWhatGitHasWrittenOver) {
         show(change("a.txt"));
         beginStash("late");
         type("my ", 0);
+        EXPECT_TRUE(save());
         happens();
         settle();
         EXPECT_EQ(repo.read("a.txt"), "my " + expected);
@@ -74,6 +75,25 @@ TEST_F(SavingInTheMidstOfAStash, SavesAgainWhatGitHasWrittenOver) {
         EXPECT_EQ(repo.read("a.txt"), committed);
         bringBack();
         EXPECT_TRUE(comesToHold(expected = "my " + expected)) << repo.read("a.txt").toStdString();
+    }
+    EXPECT_EQ(toasts, QStringList());
+}
+
+// It has asked for the length of the file, and would keep no more of it than that.
+TEST_F(SavingInTheMidstOfAStash, WaitsForItsEndUnlessItIsAsked) {
+    repo.write(".git/info/attributes", "late filter=slow\n");
+    for (const QStringList& command : {QStringList{"stash"}, {"commit", "--all", "--message=All"}, {"add", "late"}}) {
+        SCOPED_TRACE(command[0].toStdString());
+        show(change("a.txt"));
+        const QByteArray before = repo.read("a.txt");
+        repo.write("late", "changed by " + command[0].toUtf8());
+        begin(command);
+        type("my ", 0);
+        pass(2s);
+        EXPECT_EQ(repo.read("a.txt"), before);
+        end();
+        EXPECT_TRUE(comesToHold("my " + before));
+        forget();
     }
     EXPECT_EQ(toasts, QStringList());
 }
@@ -103,6 +123,7 @@ TEST_F(SavingInTheMidstOfAStash, LeavesAloneWhatIsInTheStash) {
     show(change("a.txt"));
     beginStash("early");
     type("my ", 0);
+    EXPECT_TRUE(save());
     show(change("b.txt"));
     end();
     EXPECT_TRUE(comesToHold(committed));
@@ -153,7 +174,7 @@ TEST_F(SavingInTheMidstOfAStash, GivesNothingUpWhileTheyComeBackSlowly) {
 // It looks at all files before it writes the first one.
 TEST_F(SavingInTheMidstOfAStash, KeepsWhatWasTypedBesideACheckout) {
     const std::pair<const char*, std::function<void()>> cases[] = {
-        {"the text stays open", [&] { EXPECT_TRUE(save()); }},
+        {"the text stays open", [] {}},
         {"another file is opened", [&] { show(change("b.txt")); }},
     };
     repo.git({"switch", "--quiet", "--create", "other"});
@@ -169,6 +190,7 @@ TEST_F(SavingInTheMidstOfAStash, KeepsWhatWasTypedBesideACheckout) {
         show(change("a.txt"));
         begin({"checkout", "--quiet", "other"});
         type("my ", 0);
+        EXPECT_TRUE(save());
         happens();
         settle();
         EXPECT_EQ(repo.read("a.txt"), "my one\ntwo\n");

@@ -274,7 +274,7 @@ std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was
 // tells, or is about to.
 static bool wasMadeHere(qint64 time, const Location& gitDirectory, const Location& repo) {
     const auto has = [&](const char* name) { return files::exists(gitDirectory.child(name).path()); };
-    if ((!has("commondir") && !has("worktrees")) || isChangingFiles(repo)) return true;
+    if ((!has("commondir") && !has("worktrees")) || isUsingFiles(repo)) return true;
     const auto log = HostFiles::readRegularFile(gitDirectory.child("logs/HEAD"));
     if (!log || log->isEmpty()) return false;
     constexpr qint64 longest = 10;                 // seconds between both

@@ -33,13 +33,6 @@ bool isEditor(pid_t id) {
     return isOpen && !names("commit-msg");
 }
 
-// Minutes may go by until the editor is closed, and this Git or the one that it has started does nothing before.
-bool waitsForEditor(const process::Running& git, const std::vector<process::Running>& all) {
-    return std::ranges::any_of(all, [&](const process::Running& child) {
-        return child.parent == git.id && (isGit(child) ? waitsForEditor(child, all) : isEditor(child.id));
-    });
-}
-
 // A hook may have replaced itself by a program of any name. So hooks are recognised by what Git gives them: those of a commit get
 // an index to look at, most others no input and their output in the stream for errors. What is left is known by name.
 bool isHook(pid_t id, pid_t git) {
@@ -63,6 +56,15 @@ bool isHook(pid_t id, pid_t git) {
 bool runsOne(pid_t git, std::initializer_list<const char*> commands) {
     const QByteArrayList line = process::commandLine(git);
     return std::ranges::any_of(commands, [&line](const char* command) { return line.contains(command); });
+}
+
+// Minutes may go by until an editor is closed or a question is answered, and this Git or the one that it has started does nothing
+// before.
+bool waitsForUser(const process::Running& git, const std::vector<process::Running>& all) {
+    if (runsOne(git.id, {"-p", "--patch"})) return true;
+    return std::ranges::any_of(all, [&](const process::Running& child) {
+        return child.parent == git.id && (isGit(child) ? waitsForUser(child, all) : isEditor(child.id));
+    });
 }
 
 }  // namespace
@@ -103,17 +105,17 @@ FilesAside filesAside(const Location& repo) {
     return repo.isRemote() ? FilesAside::No : filesAside(realPath(repo.path()), process::allRunning());
 }
 
-bool isChangingFiles(const Location& repo) {
+bool isUsingFiles(const Location& repo) {
     if (repo.isRemote()) return false;
     const QString folder = realPath(repo.path());
     const auto all = process::allRunning();
-    const auto changesFiles = [&](const process::Running& git) {
+    const auto usesFiles = [&](const process::Running& git) {
         return isGit(git) && folderOf(git.id) == folder &&
-               runsOne(git.id, {"stash", "reset", "checkout", "checkout-index", "read-tree", "restore", "switch",
+               runsOne(git.id, {"add", "commit", "stash", "reset", "checkout", "checkout-index", "read-tree", "restore", "switch",
                                 "merge", "rebase", "cherry-pick", "revert", "am", "apply"}) &&
-               !waitsForEditor(git, all);
+               !waitsForUser(git, all);
     };
-    return std::ranges::any_of(all, changesFiles) || filesAside(folder, all) == FilesAside::Yes;
+    return std::ranges::any_of(all, usesFiles) || filesAside(folder, all) == FilesAside::Yes;
 }
 
 }  // namespace qorv::Git

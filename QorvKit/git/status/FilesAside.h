@@ -18,9 +18,9 @@ enum class FilesAside {
 // In this working tree, now. Only on this machine. Blocks for milliseconds.
 FilesAside filesAside(const Location& repo);
 
-// Whether a Git or one of its hooks runs here that writes over files, and waits for no editor. It has read them before, and
-// doesn't know what was saved since.
-bool isChangingFiles(const Location& repo);
+// Whether a Git or one of its hooks runs here that keeps what files hold or writes over them, and waits for nobody. What is saved
+// beside it may be lost: it has read the files before, or at least their length.
+bool isUsingFiles(const Location& repo);
 
 // Those of them in which a Git runs that is not from here. Asks the system once for all.
 QList<Location> whereGitRuns(const QList<Location>& repositories);
