@@ -78,7 +78,8 @@ static QString toldChange(int index, const DiffDocument& document, const std::op
     const auto part = [](const QString& what, const QStringList& lines, int start, int count) {
         QStringList told = lines.mid(start, std::min(count, most));
         if (told.isEmpty()) return QString();
-        if (count > most) told.append(fill(say("and %1 more lines", "还有 %1 行"), count - most));
+        if (count > most)
+            told.append(counted(count - most, say("and 1 more line", "还有 1 行"), say("and %1 more lines", "还有 %1 行")));
         return what + told.join('\n');
     };
     QStringList parts{fill(say("Change %1 of %2", "第 %1 处变更，共 %2 处"), index + 1, int(document.hunks.size())),

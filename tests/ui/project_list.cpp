@@ -258,6 +258,15 @@ TEST_F(SidebarTest, TellsOfMessagesThatWait) {
     EXPECT_EQ(sign("app"), "/app");
 }
 
+TEST_F(SidebarTest, TellsWhyARepositoryCannotBeRead) {
+    Project& project = add("/app");
+    Probe probe(sidebar(), {240, 800});
+    project.errorMessage.set("fatal: detected dubious ownership in repository at '/app'\n"
+                             "To add an exception for this directory, call:\n\n\tgit config --global --add safe.directory /app");
+    probe.settle();
+    EXPECT_TRUE(probe.toolTip({218, probe.find("app").frame().bottom()}).endsWith("it belongs to another user"));
+}
+
 TEST_F(SidebarTest, KeepsTheHeightThatTheListWasGiven) {
     for (const char* folder : {"/one", "/two", "/three"}) add(folder);
     Probe probe(sidebar(), {240, 800});

@@ -26,6 +26,10 @@ View EmptyListState(const QString& symbol, const QString& title, const QString& 
     return state(symbol, title, {detail.isEmpty() ? nothing : explanation(detail).lines(4)});
 }
 
+static QString ownedByOther() {
+    return say("Git won't open this repository: it belongs to another user", "Git 拒绝打开这个仓库：它属于另一个用户");
+}
+
 // Git refuses what belongs to another user until a command has been run, which nobody types by hand.
 struct ForeignRepository : Component {
     QString command;
@@ -35,7 +39,7 @@ struct ForeignRepository : Component {
         auto& c = chrome();
         View face = Text(say("Copy the command that trusts it", "复制信任它的命令")).font(pt(12), Medium).color(c.textPrimary)
             .padding(11, 5).background(c.chip, 6);
-        return state("lock.fill", say("Git won't open this repository: it belongs to another user", "Git 拒绝打开这个仓库：它属于另一个用户"),
+        return state("lock.fill", ownedByOther(),
                      {Text(command).font(pt(11), Regular, Design::Mono).color(c.textSecondary).selectable(),
                       PlainButton{.label = face, .shape = 6, .action = [this] { store->copyToPasteboard(command); }}});
     }
@@ -46,6 +50,11 @@ View UnreadableState(const QString& error, const Location& repository) {
     if (problem && problem->command) return ForeignRepository{.command = *problem->command};
     return state("exclamationmark.triangle", say("Could not read repository", "无法读取仓库"),
                  {explanation(error).lines(12).selectable()});
+}
+
+QString unreadableTip(const QString& error, const Location& repository) {
+    const auto problem = Git::unsafeDirectoryHint(error, repository);
+    return problem && problem->command ? ownedByOther() : error;
 }
 
 View UnreadPart(const QString& problem) {

@@ -10,6 +10,7 @@
 #include "store/Tabs.h"
 #include "store/terminals/TerminalManager.h"
 #include "themes/ChromeColors.h"
+#include "ui/controls/EmptyListState.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/ProjectAvatar.h"
 #include "ui/sidebar/ProjectCounts.h"
@@ -81,7 +82,7 @@ View ProjectTabItem::status() const {
     auto* shown = project();
     if (shown && *shown->errorMessage) {
         return Symbol("exclamationmark.triangle.fill", pt(11)).color(tones::orange.in(darkAppearance()))
-            .toolTip(**shown->errorMessage);
+            .toolTip(unreadableTip(**shown->errorMessage, shown->url));
     }
     int changes = changeCount(tab.projects);
     QString arrows = shown ? aheadBehindText(shown->status) : QString();

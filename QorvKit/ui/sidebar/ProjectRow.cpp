@@ -13,6 +13,7 @@
 #include "store/branches/Worktrees.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/CountBadge.h"
+#include "ui/controls/EmptyListState.h"
 #include "ui/controls/ProjectAvatar.h"
 #include "ui/sidebar/BranchLabel.h"
 #include "ui/sidebar/ProjectMenus.h"
@@ -74,8 +75,9 @@ View ProjectRow::message() const {
 
 View ProjectRow::state(int changes) const {
     if (const auto& error = *project->errorMessage) {
+        const QString told = unreadableTip(*error, project->url);
         return Symbol("exclamationmark.triangle.fill", pt(11)).color(tones::orange.in(darkAppearance()))
-            .toolTip(*error).label(*error);
+            .toolTip(told).label(told);
     }
     return changes > 0 ? CountBadge(changes, isSelected) : nothing;
 }
