@@ -68,6 +68,21 @@ TEST_F(ViewerViews, HeadersDropTheLeastImportantFirst) {
                                    "Unified, Find in File, Close File", "Unified, Close File"));
 }
 
+TEST_F(ViewerViews, HeadersLoseTheWordsWhyATextIsOnlyReadBeforeTheirButtons) {
+    repo.commit("Begin", "a.txt", "one\n");
+    repo.write("a.txt", QByteArray(300'000, 'x'));
+    show("a.txt", FileChange::Kind::modified);
+    Probe header(ViewerHeader{.project = project}.provide(store.get()), {1000, 38});
+    const auto hasWords = [&] { return header.find("Has lines too long to edit · read-only").frame().width() > 50; };
+    header.settle();
+    ASSERT_TRUE(hasWords());
+    for (double width = 1000; hasWords(); width -= 10) {
+        header.resize({width, 38});
+        header.settle();
+    }
+    EXPECT_TRUE(header.texts().join('\n').contains("Side-by-Side"));
+}
+
 TEST_F(ViewerViews, HeadersAlwaysLeadBackToTheSourceOfMarkdown) {
     repo.write("a.md", "# One\n");
     show("a.md", FileChange::Kind::untracked);

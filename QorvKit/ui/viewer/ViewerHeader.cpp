@@ -114,7 +114,7 @@ View ViewerHeader::subject(Room room) {
         Busy{.isBusy = viewer.isLoading, .content = FileIcon(shown->path, 13), .size = 12},
         PathLabel{.request = *shown, .milliseconds = viewer.loadMilliseconds},
         viewer.typed->isDirty ? unsavedMark() : nothing,
-        all && *viewer.readOnlyReason ? readOnlyBadge(**viewer.readOnlyReason, room <= Room::NoCounter) : nothing,
+        all && *viewer.readOnlyReason ? readOnlyBadge(**viewer.readOnlyReason, room == Room::Ample) : nothing,
         all ? statistics(room) : nothing,
     });
 }
