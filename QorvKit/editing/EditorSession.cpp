@@ -444,10 +444,13 @@ bool EditorSession::restoreHistory(const History& history) {
     if (!changes || (crlf && !changes->isEmpty())) return false;
     undoStack = history.undo;
     redoStack = history.redo;
+    selection = history.selection;
     hasEdits = true;
     if (endsOpen) closeEnd(history.lines);
     for (const TheirChange& change : *changes | std::views::reverse) {
-        sinkChange({change, lineChange(change, left)}, undoStack, redoStack);
+        const PlacedChange placed{change, lineChange(change, left)};
+        sinkChange(placed, undoStack, redoStack);
+        if (selection) selection = keptSelection(*selection, placed);
         splice(left, change.lines.start, change.lines.removed, change.text);
     }
     return true;
@@ -477,7 +480,7 @@ void EditorSession::closeEnd(const QStringList& open) {
 
 std::optional<EditorSession::History> EditorSession::history() const {
     if (!hasEdits || isDirty() || marked) return {};
-    return History{undoStack, redoStack, lines(), format.finalNewline};
+    return History{undoStack, redoStack, lines(), format.finalNewline, selection};
 }
 
 std::optional<EditorSession::Unsaved> EditorSession::unsaved() const {

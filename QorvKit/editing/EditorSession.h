@@ -84,6 +84,7 @@ class EditorSession {
         QList<Group> undo, redo;
         QStringList lines;
         bool finalNewline = false;
+        std::optional<Selection> selection = {};
     };
 
     // A composition of an input method.

@@ -365,7 +365,9 @@ void ViewerModel::land() {
     if (pendingPlace) {
         goTo(*std::exchange(pendingPlace, {}));
     } else if (place) {
-        if (editor && place->selection) editor->select(place->selection);
+        if (editor && editor->hasEdits && editor->selection && place->selection)         // others may have written above it since
+            place->top.first += editor->selection->head.row - place->selection->head.row;
+        else if (editor && place->selection) editor->select(place->selection);
         else if (markdown->view && focusInside(markdown->view)) markdown->view->text->placeCaretInLine(place->top.first);
         else if (editor && wantsToEdit) canvas.placeCaret(place->top.first, 0);
         markdown->align(place->top);

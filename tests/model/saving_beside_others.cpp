@@ -211,6 +211,29 @@ TEST_F(Saving, KeepsTheCaretInItsLineWhileAnotherProgramWritesTheFile) {
     EXPECT_EQ(text(), "ONE\ntwo\nthree\nlogged");
 }
 
+TEST_F(Saving, GoesOnBehindItsWordsWhereAnotherProgramHasWrittenAboveThem) {
+    repo.commit("first", "a.txt", "one\ntwo\nthree\n");
+    repo.commit("second", "b.txt", "b\n");
+    QByteArray expected = "one\ntwo\nthree";
+    for (const bool isSeenAtOnce : {false, true}) {
+        SCOPED_TRACE(isSeenAtOnce);
+        show(file(repo, "a.txt"));
+        viewer->focus();
+        canvas->placeCaret(int(expected.count('\n')), int(expected.size() - expected.lastIndexOf('\n') - 1));
+        press(Qt::Key_X, "x");
+        EXPECT_TRUE(save());
+        show(file(repo, "b.txt"));
+        repo.write("a.txt", "new\n" + repo.read("a.txt"));
+        if (isSeenAtOnce) pass(500ms);
+        show(file(repo, "a.txt"));
+        viewer->focus();
+        press(Qt::Key_Y, "y");
+        EXPECT_TRUE(save());
+        expected = "new\n" + expected + "xy";
+        EXPECT_EQ(repo.read("a.txt"), expected + '\n');
+    }
+}
+
 // Nobody can tell a program that takes seconds for its text from one that has deleted everything.
 TEST_F(Saving, BringsTypedWordsBackAfterAProgramHasLeftTheFileEmptyForLong) {
     repo.commit("first", "a.txt", "one\ntwo\nthree\n");
