@@ -24,6 +24,7 @@ void CodeScrollContainer::magnify(double delta) {
 void CodeScrollContainer::resizeEvent(QResizeEvent* event) {
     ScrollPane::resizeEvent(event);
     if (height() <= 1) return;
+    if (onResized) onResized();
     for (const auto& action : std::exchange(laidOutActions, {})) action();
 }
 

@@ -19,6 +19,7 @@ class CodeScrollContainer : public ScrollPane {
 
     // For the owner. All may be missing.
     std::function<void(std::optional<double> x)> onDividerPlaced;          // the strip between the panes; none: there is none
+    std::function<void()> onResized;
     QList<std::function<void()>> laidOutActions;   // run once, as soon as there is a real size
 
     using QWidget::show;

@@ -28,6 +28,7 @@ void ViewerModel::attach(CodeScrollContainer& next) {
     followRowOptions();
     followFrameOptions();
 
+    next.onResized = weakly(shared_from_this(), [this] { followWidth(); });
     next.onUserScroll = weakly(shared_from_this(), [this] { noteLookedElsewhere(); });
     next.onDividerPlaced = weakly(shared_from_this(), [this](std::optional<double> x) { dividerX.set(x); });
 

@@ -68,7 +68,7 @@ ViewerModel::~ViewerModel() {
 // Beside the rendered text there is room for its own source only.
 CanvasMode ViewerModel::canvasMode(const std::optional<MarkdownMode>& mode) const {
     if (mode == MarkdownMode::split) return CanvasMode::single;
-    return settings.viewer.unified ? CanvasMode::unified : CanvasMode::sideBySide;
+    return isUnified() ? CanvasMode::unified : CanvasMode::sideBySide;
 }
 
 void ViewerModel::toast(const QString& message) const {

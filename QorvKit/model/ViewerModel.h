@@ -107,6 +107,9 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
 
     // ---- How texts are shown in all windows (ViewerOptions.cpp) ----
 
+    double leastComparison() const;                // the width at which both sides can still be read beside each other
+    Observed<bool> isNarrow = false;               // narrower than that
+    bool isUnified() const;                        // by the user's choice, or for want of room
     void toggleUnified();
     void toggleIgnoreWhitespace();
     void toggleFoldUnchanged();
@@ -231,6 +234,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void keepLineInView(const std::function<void(CodeCanvasView&)>& change);
 
     // Preferences may change in any window; the canvas follows them.
+    void followWidth();
     void followRowOptions();
     void followFrameOptions();
     void followWhitespaceOption();

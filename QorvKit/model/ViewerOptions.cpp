@@ -14,8 +14,15 @@ namespace {
 
 constexpr double smallestFont = 9, largestFont = 28;
 constexpr int mostFoldContext = 20;
+constexpr int leastColumns = 80;                   // of both sides, their numbers and what lies between them
 
 }  // namespace
+
+double ViewerModel::leastComparison() const {
+    return leastColumns * CodeFont(settings.viewer.codeFontFamily, settings.viewer.fontSize).charWidth;
+}
+
+bool ViewerModel::isUnified() const { return settings.viewer.unified || isNarrow; }
 
 void ViewerModel::toggleUnified() { settings.viewer.unified.set(!settings.viewer.unified.peek()); }
 void ViewerModel::toggleIgnoreWhitespace() { settings.viewer.ignoreWhitespace.set(!settings.viewer.ignoreWhitespace.peek()); }
@@ -32,7 +39,12 @@ void ViewerModel::adjustFoldContext(int step) {
 
 // ---------------------------------------------------------------------------------------------------- Following them
 
+void ViewerModel::followWidth() {
+    if (container) isNarrow.set(container->width() < leastComparison());
+}
+
 void ViewerModel::followRowOptions() {
+    followWidth();
     struct Wanted {
         CodeFont font;
         CanvasMode mode;

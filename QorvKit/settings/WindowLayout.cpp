@@ -11,22 +11,31 @@ namespace qorv::WindowLayout {
 namespace {
 
 constexpr double unlimited = std::numeric_limits<double>::infinity();
+constexpr double besideTerminal = 280;             // the least width of the viewer there
 
 struct Limits {
-    double usual, least, most;
+    double usual, most;
 };
 const Limits& limits(SizeKey key) {
     static constexpr std::array<Limits, sizeKeys.size()> all{{
-        {240, 200, 480},                           // sidebarWidth
-        {300, 236, 620},                           // listWidth
-        {260, 120, unlimited},                     // listHeight
-        {280, 120, unlimited},                     // terminalHeight
-        {460, 200, unlimited},                     // terminalWidth
-        {320, 140, unlimited},                     // sidebarHeight
-        {300, 236, 620},                           // columnWidth
+        {240, 480},                                // sidebarWidth
+        {300, 620},                                // listWidth
+        {260, unlimited},                          // listHeight
+        {280, unlimited},                          // terminalHeight
+        {460, unlimited},                          // terminalWidth
+        {320, unlimited},                          // sidebarHeight
+        {300, 620},                                // columnWidth
     }};
     return all[size_t(key)];
 }
+
+// A region, or a split when it has children.
+struct Node {
+    std::optional<SizeKey> size;                   // its stored length within its split; none: it takes what the others leave
+    Region region = Region::viewer;
+    Axis axis = Axis::row;
+    std::vector<Node> children = {};
+};
 
 constexpr std::array<const char16_t*, presets.size()> presetNames{u"standard",  u"terminalBottom", u"terminalRight",
                                                                   u"listRight", u"listTop",        u"compact"};
@@ -36,7 +45,33 @@ Node split(Axis axis, std::vector<Node> children, std::optional<SizeKey> size = 
     return {.size = size, .axis = axis, .children = std::move(children)};
 }
 
-double along(Axis axis, const QRectF& rect) { return axis == Axis::row ? rect.width() : rect.height(); }
+Node tree(Preset preset) {
+    using enum Region;
+    using enum SizeKey;
+    const Node viewerAndTerminal = split(Axis::column, {leaf(viewer), leaf(terminal, terminalHeight)});
+    switch (preset) {
+        case Preset::standard:
+            return split(Axis::row, {leaf(sidebar, sidebarWidth), leaf(list, listWidth), viewerAndTerminal});
+        case Preset::terminalBottom:
+            return split(Axis::column, {split(Axis::row, {leaf(sidebar, sidebarWidth), leaf(list, listWidth), leaf(viewer)}),
+                                        leaf(terminal, terminalHeight)});
+        case Preset::terminalRight:
+            return split(Axis::row, {leaf(sidebar, sidebarWidth), leaf(list, listWidth),
+                                     split(Axis::row, {leaf(viewer), leaf(terminal, terminalWidth)})});
+        case Preset::listRight:
+            return split(Axis::row, {leaf(sidebar, sidebarWidth), viewerAndTerminal, leaf(list, listWidth)});
+        case Preset::listTop:
+            return split(Axis::row,
+                         {leaf(sidebar, sidebarWidth),
+                          split(Axis::column, {leaf(list, listHeight), leaf(viewer), leaf(terminal, terminalHeight)})});
+        case Preset::compact:
+            return split(Axis::row,
+                         {split(Axis::column, {leaf(sidebar, sidebarHeight), leaf(list)}, columnWidth), viewerAndTerminal});
+    }
+    return {};
+}
+
+double along(Axis axis, QSizeF size) { return axis == Axis::row ? size.width() : size.height(); }
 
 // The part of `rect` that begins at `from` and is `length` long.
 QRectF slice(Axis axis, const QRectF& rect, double from, double length) {
@@ -45,15 +80,25 @@ QRectF slice(Axis axis, const QRectF& rect, double from, double length) {
 
 struct Share {                                     // of a child in its split
     const Node* node;
-    double minimum;
-    double least = 0, most = 0, length = 0;        // the first two stay 0 for the child that takes the rest
+    double least, most = 0, length = 0;            // the last two are not asked of the child that takes the rest
 };
 
 class Arrangement {
    public:
-    Arrangement(const QSet<Region>& shown, const QMap<SizeKey, double>& sizes, double viewerMinimum, double textSize,
-                Placement& placement)
-        : shown(shown), sizes(sizes), viewerMinimum(viewerMinimum), textSize(std::max(1.0, textSize)), placement(placement) {}
+    Arrangement(const QSet<Region>& shown, const QMap<SizeKey, double>& sizes, const Least& least, Placement& placement)
+        : shown(shown), sizes(sizes), least(least), placement(placement) {}
+
+    double leastLength(const Node& node, Axis axis) const {
+        if (node.children.empty()) return shown.contains(node.region) ? along(axis, leastSize(node.region)) : 0;
+        double sum = 0, largest = 0;
+        const auto children = shownChildren(node);
+        for (const Node* child : children) {
+            const double length = leastLength(*child, axis);
+            sum += length;
+            largest = std::max(largest, length);
+        }
+        return node.axis == axis && !children.empty() ? sum + double(children.size() - 1) : largest;
+    }
 
     void place(const Node& node, const QRectF& rect) {
         if (node.children.empty()) {
@@ -61,7 +106,7 @@ class Arrangement {
             return;
         }
         std::vector<Share> shares;
-        for (const Node* child : shownChildren(node)) shares.push_back({child, minimumLength(*child, node.axis)});
+        for (const Node* child : shownChildren(node)) shares.push_back({child, leastLength(*child, node.axis)});
         if (shares.size() == 1) return place(*shares[0].node, rect);
         if (!shares.empty()) placeSplit(node.axis, std::move(shares), rect);
     }
@@ -80,27 +125,14 @@ class Arrangement {
         return children;
     }
 
-    double minimumLength(const Node& node, Axis axis) const {
-        if (node.children.empty()) return shown.contains(node.region) ? minimumLength(node.region, axis) : 0;
-        double sum = 0, largest = 0;
-        const auto children = shownChildren(node);
-        for (const Node* child : children) {
-            const double length = minimumLength(*child, axis);
-            sum += length;
-            largest = std::max(largest, length);
-        }
-        return node.axis == axis && !children.empty() ? sum + double(children.size() - 1) : largest;
-    }
-
-    double minimumLength(Region region, Axis axis) const {
-        const bool row = axis == Axis::row;
+    QSizeF leastSize(Region region) const {
         switch (region) {
-            case Region::sidebar: return row ? 200 : 140;
-            case Region::list: return row ? 236 : 120;
-            case Region::viewer: return row ? 280 : viewerMinimum;
-            case Region::terminal: return row ? 200 : 120;
+            case Region::sidebar: return least.sidebar;
+            case Region::list: return least.list;
+            case Region::viewer: return least.viewer;
+            case Region::terminal: return least.terminal;
         }
-        return 0;
+        return {};
     }
 
     double wanted(SizeKey key) const {
@@ -109,41 +141,29 @@ class Arrangement {
         return stored == sizes.end() ? defaultValue(key) : std::min(absurd, rounded(*stored));
     }
 
-    // By the usual widths: a column that is dragged then follows the pointer.
-    double narrowing(const std::vector<Share>& shares, size_t flex, double total) const {
-        constexpr double comparison = 460;         // as wide as in a window of 1,000 pixels with texts of the usual size
-        double columns = 0, others = comparison;
-        for (size_t i = 0; i < shares.size(); i++) {
-            if (i == flex) continue;
-            const SizeKey key = *shares[i].node->size;
-            growsWithText(key) ? columns += defaultValue(key) : others += wanted(key);
-        }
-        return columns == 0 ? 1 : std::clamp((total - others) / columns, 1.0, textSize) / textSize;
-    }
-
     void placeSplit(Axis axis, std::vector<Share> shares, const QRectF& rect) {
         // The child that takes the rest; when it is hidden, the last one does.
         const auto flexible = std::ranges::find_if(shares, [](auto& share) { return !share.node->size; });
         const size_t flex = std::min(size_t(flexible - shares.begin()), shares.size() - 1);
-        const double total = along(axis, rect) - double(shares.size() - 1);
-        const double available = total - shares[flex].minimum;
+        const double total = along(axis, rect.size()) - double(shares.size() - 1);
+        // Whoever has pulled a terminal wide reads there.
+        const bool isBesideTerminal = shares.back().node->size == SizeKey::terminalWidth;
+        const double available = total - (isBesideTerminal ? std::min(shares[flex].least, besideTerminal) : shares[flex].least);
 
-        const double narrowed = axis == Axis::row ? narrowing(shares, flex, total) : 1;
-        const auto narrowingOf = [narrowed](SizeKey key) { return growsWithText(key) ? narrowed : 1; };
         double needed = 0, excess = 0;
         for (size_t i = 0; i < shares.size(); i++) {
             if (i == flex) continue;
             Share& share = shares[i];
-            const SizeKey key = *share.node->size;
-            share.least = std::max(share.minimum, minimum(key));
-            share.most = std::max(maximum(key), share.least);
-            share.length = std::min(share.most, std::max(std::round(wanted(key) * narrowingOf(key)), share.least));
+            share.most = std::max(maximum(*share.node->size), share.least);
+            share.length = std::min(share.most, std::max(wanted(*share.node->size), share.least));
             needed += share.least;
             excess += share.length - share.least;
         }
         const double room = std::max(0.0, available - needed);
         double fixed = 0;
-        for (Share& share : shares) {
+        for (size_t i = 0; i < shares.size(); i++) {
+            if (i == flex) continue;
+            Share& share = shares[i];
             if (room < excess) share.length = std::floor((share.length - share.least) * room / excess + share.least);
             fixed += share.length;
         }
@@ -162,15 +182,14 @@ class Arrangement {
                                        .sign = i < flex ? 1.0 : -1.0,
                                        .length = owner.length,
                                        .least = owner.least,
-                                       .most = std::max(owner.least, reach),
-                                       .narrowing = narrowingOf(*owner.node->size)});
+                                       .most = std::max(owner.least, reach)});
             at += 1;
         }
     }
 
     const QSet<Region>& shown;
     const QMap<SizeKey, double>& sizes;
-    const double viewerMinimum, textSize;
+    const Least& least;
     Placement& placement;
 };
 
@@ -184,43 +203,18 @@ std::optional<Preset> presetNamed(const QString& text) {
 }
 
 double defaultValue(SizeKey key) { return limits(key).usual; }
-double minimum(SizeKey key) { return limits(key).least; }
 double maximum(SizeKey key) { return limits(key).most; }
 bool growsWithText(SizeKey key) {
     using enum SizeKey;
     return key == sidebarWidth || key == listWidth || key == listHeight || key == columnWidth;
 }
 
-Node tree(Preset preset) {
-    using enum Region;
-    using enum SizeKey;
-    const Node viewerAndTerminal = split(Axis::column, {leaf(viewer), leaf(terminal, terminalHeight)});
-    switch (preset) {
-        case Preset::standard:
-            return split(Axis::row, {leaf(sidebar, sidebarWidth), leaf(list, listWidth), viewerAndTerminal});
-        case Preset::terminalBottom:
-            return split(Axis::column, {split(Axis::row, {leaf(sidebar, sidebarWidth), leaf(list, listWidth), leaf(viewer)}),
-                                        leaf(terminal, terminalHeight)});
-        case Preset::terminalRight:
-            return split(Axis::row,
-                         {leaf(sidebar, sidebarWidth), leaf(list, listWidth), leaf(viewer), leaf(terminal, terminalWidth)});
-        case Preset::listRight:
-            return split(Axis::row, {leaf(sidebar, sidebarWidth), viewerAndTerminal, leaf(list, listWidth)});
-        case Preset::listTop:
-            return split(Axis::row,
-                         {leaf(sidebar, sidebarWidth),
-                          split(Axis::column, {leaf(list, listHeight), leaf(viewer), leaf(terminal, terminalHeight)})});
-        case Preset::compact:
-            return split(Axis::row,
-                         {split(Axis::column, {leaf(sidebar, sidebarHeight), leaf(list)}, columnWidth), viewerAndTerminal});
-    }
-    return {};
-}
-
-Placement frames(const Node& tree, const QSet<Region>& shown, const QMap<SizeKey, double>& sizes, const QRectF& bounds,
-                 double viewerMinimum, double textSize) {
+Placement frames(Preset preset, const QSet<Region>& shown, const QMap<SizeKey, double>& sizes, const QRectF& bounds,
+                 const Least& least) {
     Placement placement{.bounds = bounds, .frames = {}, .dividers = {}};
-    Arrangement(shown, sizes, viewerMinimum, textSize, placement).place(tree, bounds);
+    Arrangement arrangement(shown, sizes, least, placement);
+    const bool hasRoom = preset != Preset::terminalRight || arrangement.leastLength(tree(preset), Axis::row) <= bounds.width();
+    arrangement.place(tree(hasRoom ? preset : Preset::standard), bounds);
     return placement;
 }
 

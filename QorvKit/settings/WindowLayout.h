@@ -12,7 +12,6 @@
 #include <array>
 #include <optional>
 #include <utility>
-#include <vector>
 
 namespace qorv::WindowLayout {
 
@@ -32,18 +31,13 @@ QString name(Preset);
 std::optional<Preset> presetNamed(const QString&);
 
 double defaultValue(SizeKey);
-double minimum(SizeKey);
 double maximum(SizeKey);                           // infinite for most heights
 bool growsWithText(SizeKey);                       // its region is full of it
 
-// A region, or a split when it has children.
-struct Node {
-    std::optional<SizeKey> size;                   // its stored length within its split; none: it takes what the others leave
-    Region region = Region::viewer;
-    Axis axis = Axis::row;
-    std::vector<Node> children = {};
+// The room that the others leave a region, as long as they have any to give.
+struct Least {
+    QSizeF sidebar{200, 140}, list{236, 120}, viewer{280, 39}, terminal{200, 120};
 };
-Node tree(Preset);
 
 struct Divider {
     SizeKey key;                                   // the stored length that dragging changes
@@ -51,7 +45,6 @@ struct Divider {
     Axis axis;                                     // of its split: in a row it is dragged sideways
     double sign;                                   // a drag by d towards larger coordinates changes the length by sign × d
     double length, least, most;
-    double narrowing;                              // `length` is so much of what is stored
     bool operator==(const Divider&) const = default;
 };
 using Frames = QList<std::pair<Region, QRectF>>;
@@ -61,10 +54,9 @@ struct Placement {
     QList<Divider> dividers;
 };
 
-// Missing lengths take their defaults. In a rectangle that is too small the frames run past its far edge. `textSize` times the
-// usual one is in the lengths already; columns give that back where the comparison would lack the room.
-Placement frames(const Node& tree, const QSet<Region>& shown, const QMap<SizeKey, double>& sizes, const QRectF& bounds,
-                 double viewerMinimum, double textSize = 1);
+// Missing lengths take their defaults. A terminal that has no room at the right lies below the viewer. In a rectangle that is too
+// small the frames run past its far edge.
+Placement frames(Preset, const QSet<Region>& shown, const QMap<SizeKey, double>& sizes, const QRectF& bounds, const Least& = {});
 
 std::optional<QRectF> frame(Region, const Frames&);
 std::optional<Region> topTrailingRegion(const Frames&, const QRectF& bounds);

@@ -65,6 +65,7 @@ using Scope = QuickOpenModel::Scope;
 
 // A window that is gone has nothing open.
 bool showsMarkdown(const AppStore* store) { return store && store->viewer->markdown->mode.get().has_value(); }
+bool canShowBothSides(const AppStore* store) { return store && !store->viewer->isNarrow; }
 bool showsFile(const AppStore* store) { return store && store->viewer->request; }
 bool showsTabs(const AppStore* store) { return store && Regions::showsProjectTabs(*store); }
 bool hasProject(const AppStore* store) { return store && store->selectedProject(); }
@@ -241,7 +242,7 @@ constexpr Row table[] = {
     command("view.layout.compact", Group::view, {"Layout: Compact", "布局：紧凑"}, "rectangle.3.group", "",
         [](AppStore& store) { Regions::applyLayout(store, Preset::compact); }),
     command("view.unified", Group::view, {"Toggle Side-by-Side / Unified", "切换 并排 / 统一 视图"}, "rectangle.split.2x1", "⌥⌘V",
-        [](AppStore& store) { store.viewer->toggleUnified(); }).separated(),
+        [](AppStore& store) { store.viewer->toggleUnified(); }, canShowBothSides).separated(),
     command("view.whitespace", Group::view, {"Ignore Whitespace", "忽略空白差异"}, "space", "⌥⌘W",
         [](AppStore& store) { store.viewer->toggleIgnoreWhitespace(); })
         .switches([](const Settings& settings) { return settings.viewer.ignoreWhitespace.get(); }),

@@ -198,9 +198,8 @@ void applyLayout(AppStore& store, WindowLayout::Preset preset) {
 
 // The corners are found in a window so large that every region has its place.
 static WindowLayout::Placement testLayout(const AppStore& store) {
-    constexpr double headerAndLine = 39;
-    return WindowLayout::frames(WindowLayout::tree(store.settings.regions.layout), visibleRegions(store),
-                                store.settings.regions.sizes(), QRectF(0, 0, 4000, 3000), headerAndLine);
+    return WindowLayout::frames(store.settings.regions.layout, visibleRegions(store), store.settings.regions.sizes(),
+                                QRectF(0, 0, 4000, 3000));
 }
 
 bool showsProjectTabs(const AppStore& store) { return store.settings.projects.projectTabs && !store.single; }

@@ -1,6 +1,6 @@
 #include "settings/WindowLayout.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <limits>
 
@@ -10,7 +10,7 @@ namespace {
 const QSet<Region> everything{Region::sidebar, Region::list, Region::viewer, Region::terminal};
 
 Placement laidOut(Preset preset, double width, const QSet<Region>& shown = everything, const QMap<SizeKey, double>& sizes = {}) {
-    return frames(tree(preset), shown, sizes, QRectF(0, 0, width, 800), 39);
+    return frames(preset, shown, sizes, QRectF(0, 0, width, 800));
 }
 
 // "sidebar 0,0 240×800", with the dividers' ranges after the frames.
@@ -35,8 +35,8 @@ TEST(WindowLayout, PlacesEachPresetWithItsDividers) {
                            "+ 240,0 1×800 240 in 200…480\n+ 541,0 1×800 300 in 236…620\n- 542,519 658×1 280 in 120…760\n"},
         {Preset::terminalBottom, "sidebar 0,0 240×519\nlist 241,0 300×519\nviewer 542,0 658×519\nterminal 0,520 1200×280\n"
                                  "+ 240,0 1×519 240 in 200…480\n+ 541,0 1×519 300 in 236…620\n- 0,519 1200×1 280 in 120…659\n"},
-        {Preset::terminalRight, "sidebar 0,0 230×800\nlist 231,0 285×800\nviewer 517,0 282×800\nterminal 800,0 400×800\n"
-                                "+ 230,0 1×800 230 in 200…232\n+ 516,0 1×800 285 in 236…287\n- 799,0 1×800 400 in 200…402\n"},
+        {Preset::terminalRight, "sidebar 0,0 240×800\nlist 241,0 300×800\nviewer 542,0 280×800\nterminal 823,0 377×800\n"
+                                "+ 240,0 1×800 240 in 200…417\n+ 541,0 1×800 300 in 236…477\n- 822,0 1×800 377 in 200…377\n"},
         {Preset::listRight, "sidebar 0,0 240×800\nviewer 241,0 658×519\nterminal 241,520 658×280\nlist 900,0 300×800\n"
                             "+ 240,0 1×800 240 in 200…480\n- 241,519 658×1 280 in 120…760\n- 899,0 1×800 300 in 236…620\n"},
         {Preset::listTop, "sidebar 0,0 240×800\nlist 241,0 959×260\nviewer 241,261 959×258\nterminal 241,520 959×280\n"
@@ -58,6 +58,16 @@ TEST(WindowLayout, SharesTheShortfallAndNeverGoesBelowTheLeast) {
         EXPECT_EQ(frame(Region::list, placed)->width(), list) << width;
         EXPECT_EQ(frame(Region::viewer, placed)->width(), viewer) << width;
     }
+}
+
+// There it would leave neither itself nor the others anything to read.
+TEST(WindowLayout, PutsATerminalWithoutRoomBelowTheViewer) {
+    const auto placed = [](Preset preset, double width) {
+        return summary(frames(preset, everything, {}, QRectF(0, 0, width, 800), {.viewer = {500, 39}}));
+    };
+    constexpr double enough = 200 + 236 + 500 + 200 + 3;
+    EXPECT_EQ(placed(Preset::terminalRight, enough - 1), placed(Preset::standard, enough - 1));
+    EXPECT_THAT(placed(Preset::terminalRight, enough), testing::HasSubstr("terminal 719,0 420×800"));
 }
 
 TEST(WindowLayout, GivesTheRoomOfHiddenRegionsToTheOthers) {

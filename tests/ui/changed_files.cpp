@@ -9,6 +9,7 @@
 #include "model/Ticks.h"
 #include "platform/windows/focus.h"
 #include "settings/ChangesSettings.h"
+#include "ui/changes/ChangeRowView.h"
 #include "ui/changes/ChangesList.h"
 #include "ui/changes/ComparisonList.h"
 
@@ -71,6 +72,18 @@ struct ChangedFilesTest : UiTest {
         return titles.join(", ");
     }
 };
+
+// In a narrow list. A long folder beside the name takes nothing from either.
+TEST_F(ChangedFilesTest, KeepTheirNamesBeforeTheirNumbers) {
+    const FileChange change{.path = "a/folder/with/a/rather/long/name/Regions.cpp", .additions = 17, .deletions = 24};
+    const ChangeRow row{.id = "f", .depth = 2, .kind = change};
+    for (const auto& [width, shows] : {std::pair(300, true), {236, false}}) {
+        Probe probe(ChangeRowView{.row = row, .showDirectory = true, .inclusion = Inclusion::on}, {double(width), 24});
+        EXPECT_EQ(probe.has("+17"), shows);
+        const double whole = widthOf(QString("Regions.cpp"), qorv::font(pt(12.5)));
+        EXPECT_GE(probe.find("Regions.cpp").frame().width(), whole - 1) << width;
+    }
+}
 
 TEST_F(ChangedFilesTest, AreWalkedThroughByKeys) {
     list({{.path = "a/b/1"}, {.path = "a/c/2"}, {.path = "top"}});

@@ -1,6 +1,9 @@
+#include "canvas/CodeCanvasView.h"
 #include "model/Project.h"
+#include "model/ViewerModel.h"
 #include "settings/ProjectSettings.h"
 #include "settings/RegionSettings.h"
+#include "settings/ViewerSettings.h"
 #include "settings/WindowLayout.h"
 #include "store/AddingProjects.h"
 #include "store/Regions.h"
@@ -75,30 +78,37 @@ TEST_F(Root, DividersStopAtTheirBounds) {
     probe.drag({before + 0.5, 300}, {before + 31, 300});
     EXPECT_EQ(width(), before + 31);               // halves go up
     probe.drag({width() + 0.5, 300}, {5, 300});
-    EXPECT_EQ(width(), WindowLayout::minimum(SizeKey::sidebarWidth));
+    EXPECT_EQ(width(), 200);
     probe.drag({width() + 0.5, 300}, {1350, 300});
     EXPECT_EQ(width(), WindowLayout::maximum(SizeKey::sidebarWidth));
 }
 
-// In a small window columns do not grow with their text at the cost of the comparison.
-TEST_F(Root, LeavesTheComparisonItsRoomBesideLargeText) {
-    add("/gone");
-    const auto width = [&](WindowLayout::Region region, double textSize, double room) {
+// The lists beside a comparison give way until both sides can be read. When that isn't enough, they stand in one column.
+TEST_F(Root, LeavesTheComparisonItsRoom) {
+    const test::Repository repository;
+    AddingProjects::addFolders(*store, {repository.location()});
+    auto& viewer = *store->viewer;
+    auto& host = show(root(), {1360, 840});
+    ASSERT_TRUE(test::waitFor([&] { return viewer.canvas(); }));
+    const int enough = int(std::ceil(viewer.leastComparison()));
+    for (const double textSize : {13, 17}) {
         setInterfaceSize(textSize);
-        const auto tree = WindowLayout::tree(WindowLayout::Preset::standard);
-        const auto placed = WindowLayout::frames(tree, Regions::visibleRegions(*store),
-                                                 store->settings.regions.sizes(), {0, 0, room, 700}, 39, pt(1));
-        return WindowLayout::frame(region, placed.frames)->width();
-    };
-    using enum WindowLayout::Region;
-    EXPECT_EQ(width(viewer, 17, 1000), width(viewer, 13, 1000));
-    EXPECT_NEAR(width(viewer, 17, 1100), 460, 1);
-    EXPECT_EQ(width(sidebar, 17, 1400), std::round(240 * 17 / 13.0));
-
-    setInterfaceSize(17);
-    Probe probe(root(), {1000, 700});
-    probe.drag({240.5, 300}, {270.5, 300});
-    EXPECT_EQ(width(sidebar, 17, 1000), 270);
+        const int usual = int(len(240) + len(300)) + 2, least = int(len(200) + len(236)) + 2;
+        const auto widthIn = [&](int width) {
+            window->resize(width, 840);
+            host.settle();
+            EXPECT_EQ(viewer.isUnified(), viewer.canvas()->width() < enough) << width;
+            return viewer.canvas()->width();
+        };
+        EXPECT_EQ(widthIn(1360), 1360 - usual);
+        EXPECT_EQ(widthIn(usual + enough), enough);
+        EXPECT_NEAR(widthIn((usual + least) / 2 + enough), enough, 1);
+        EXPECT_EQ(widthIn(least + enough), enough);
+        EXPECT_EQ(widthIn(least + enough - 1), enough - 1);
+        EXPECT_EQ(widthIn(900), 900 - least);
+        EXPECT_EQ(widthIn(1360), 1360 - usual) << "the chosen widths have come back";
+    }
+    EXPECT_FALSE(store->settings.viewer.unified.peek());
 }
 
 // Whatever is hidden, without changes and without any project: arrows and a reader begin at something that can be seen.
@@ -139,8 +149,8 @@ TEST_F(Root, KeepsTheHeadOfALowPanel) {
     Probe probe(root(), {880, 420});
     ASSERT_TRUE(test::waitFor([&] { return probe.has("Working Tree"); }));
     double header = store->titlebarHeight;
-    auto frames = WindowLayout::frames(WindowLayout::tree(WindowLayout::Preset::listTop), Regions::visibleRegions(*store),
-                                       store->settings.regions.sizes(), {0, 0, 880, 420}, header + 90)
+    auto frames = WindowLayout::frames(WindowLayout::Preset::listTop, Regions::visibleRegions(*store),
+                                       store->settings.regions.sizes(), {0, 0, 880, 420}, {.viewer = {280, header + 90}})
                       .frames;
     double top = WindowLayout::frame(WindowLayout::Region::viewer, frames)->top();
     EXPECT_NEAR(probe.find("Layout and the parts shown…").frame().center().y(), top + header / 2, 1);

@@ -6,6 +6,7 @@
 #include "ui/changes/CommitCheckbox.h"
 #include "ui/controls/ChangeMark.h"
 #include "ui/controls/FileIcon.h"
+#include "ui/controls/Modest.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/StatBadge.h"
 
@@ -27,8 +28,12 @@ static View fileCount(int count) {
 }
 
 View ChangeRowView::body() {
-    View shown = std::visit([this](const auto& kind) { return content(kind); }, row.kind);
-    return HStack({.spacing = 5}, {Gap(row.depth * 12 + 6), shown}).lines(1).padding({.right = 14}).toolTip(help());
+    const auto line = [this](const View& shown) {
+        return HStack({.spacing = 5}, {Gap(row.depth * 12 + 6), shown}).lines(1).padding({.right = 14});
+    };
+    const View whole = line(std::visit([this](const auto& kind) { return content(kind); }, row.kind));
+    const auto* change = row.file();
+    return (change ? FirstThatFits(Qt::Horizontal, {whole, line(content(*change, false))}) : whole).toolTip(help());
 }
 
 View ChangeRowView::chevron() const {
@@ -72,7 +77,8 @@ View ChangeRowView::content(const ChangeRow::Directory& folder) const {
     });
 }
 
-View ChangeRowView::content(const FileChange& change) const {
+// A name that would shrink to a few letters takes the room of the numbers.
+View ChangeRowView::content(const FileChange& change, bool showsNumbers) const {
     auto& c = chrome();
     QColor color = changeColor(change.kind);
     QString folder = showDirectory ? parentPath(change.path) : QString();
@@ -81,12 +87,12 @@ View ChangeRowView::content(const FileChange& change) const {
         Gap(len(12)),
         tick(),
         FileIcon(change.path, 12),
-        Text(shownPath(lastName(change.path))).font(pt(12.5)).color(color).elide(Qt::ElideMiddle)
-            .strike(change.kind == FileChange::Kind::deleted, faded(c.deleted, 0.7)).priority(1),
+        Modest(Text(shownPath(lastName(change.path))).font(pt(12.5)).color(color).elide(Qt::ElideMiddle)
+                   .strike(change.kind == FileChange::Kind::deleted, faded(c.deleted, 0.7)), len(80)).priority(1),
         share ? View(IndexShareDot{.share = *share}) : nothing,
-        folder.isEmpty() ? nothing : Text(shownPath(folder)).font(pt(11)).color(c.textTertiary).elide(Qt::ElideLeft),
+        folder.isEmpty() ? nothing : Modest(Text(shownPath(folder)).font(pt(11)).color(c.textTertiary).elide(Qt::ElideLeft), 0),
         Spacer(4),
-        StatBadge(change.additions, change.deletions, 10.5),
+        showsNumbers ? StatBadge(change.additions, change.deletions, 10.5) : nothing,
         ChangeMark(change.kind).frame({.width = len(14)}),
     });
 }

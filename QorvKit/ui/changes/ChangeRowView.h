@@ -24,7 +24,7 @@ struct ChangeRowView : Component {
     View content(const ChangeRow::Repository&) const;
     View content(const ChangeRow::Group&) const;
     View content(const ChangeRow::Directory&) const;
-    View content(const FileChange&) const;
+    View content(const FileChange&, bool showsNumbers = true) const;
     std::optional<FileChange::IndexShare> shownShare() const;
     QString help() const;
 };

@@ -1,6 +1,7 @@
 #include "ui/frame/RootView.h"
 
 #include "model/Project.h"
+#include "model/ViewerModel.h"
 #include "platform/tasks/mainthread.h"
 #include "platform/text/language.h"
 #include "platform/windows/focus.h"
@@ -71,7 +72,7 @@ void LayoutDivider::drag(std::optional<double> moved) {
     auto length = draggedLength(start, divider.length, moved, divider.sign);
     if (!length) return;
     const double chosen = std::round(std::min(divider.most, std::max(divider.least, *length)));
-    settings.regions.setSize(chosen / divider.narrowing, divider.key);
+    settings.regions.setSize(chosen, divider.key);
 }
 
 // A component of its own, so that the panels below are not built anew when a popup opens.
@@ -121,14 +122,23 @@ View RootView::body() {
     }).background(c.window).dropTarget(folderDrop()).provide(&*layouts);
 }
 
+// A few lines can be read in each region, and both sides of a comparison.
+WindowLayout::Least RootView::leastRoom() const {
+    const auto grown = [](double length) { return std::max(length, len(length)); };
+    WindowLayout::Least least;
+    least.sidebar.setWidth(grown(least.sidebar.width()));
+    least.list.setWidth(grown(least.list.width()));
+    least.viewer = {std::ceil(store->viewer->leastComparison()), store->titlebarHeight + 90};
+    return least;
+}
+
 Placement RootView::placement(QSizeF size) const {
     auto& settings = store->settings;
     double header = store->titlebarHeight;
     double top = Regions::showsProjectTabs(*store) ? header : 0;
-    constexpr double fewLines = 90;                // of its text the viewer keeps below its head
     const QRectF room(0, 0, size.width(), std::max(0.0, size.height() - top));
-    return WindowLayout::frames(WindowLayout::tree(settings.regions.layout), Regions::visibleRegions(*store),
-                                settings.regions.sizes(), room, header + fewLines, pt(1));
+    return WindowLayout::frames(settings.regions.layout, Regions::visibleRegions(*store), settings.regions.sizes(), room,
+                                leastRoom());
 }
 
 // In the middle of the viewer if there is room: the report of a commit would cover the button for the next one.
@@ -181,10 +191,11 @@ View RootView::terminals(const QRectF& bounds, const QRectF& frame) {
     const bool isMaximized = store->terminals->isMaximized;
     const auto& still = *store->terminals->still;
     const auto panel = [&](const QRectF& place, bool maximized, std::optional<QImage> picture) {
+        const bool isAtTop = std::abs(place.top() - bounds.top()) < 0.5;
         return placed(TerminalPanel{
             .project = store->selectedProject()->shared_from_this(),
-            .column = store->settings.regions.layout == WindowLayout::Preset::terminalRight,
-            .atTop = std::abs(place.top() - bounds.top()) < 0.5,
+            .column = store->settings.regions.layout == WindowLayout::Preset::terminalRight && isAtTop,
+            .atTop = isAtTop,
             .maximized = maximized,
             .still = std::move(picture),
         }, place);

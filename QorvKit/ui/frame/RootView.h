@@ -19,6 +19,7 @@ struct RootView : Component {
     View body();
 
    private:
+    WindowLayout::Least leastRoom() const;
     WindowLayout::Placement placement(QSizeF size) const;
     View regions(QSizeF size);
     View toast(QSizeF size);

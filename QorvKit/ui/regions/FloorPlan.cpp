@@ -24,8 +24,7 @@ QString presetTitle(Preset preset) {
 
 WindowLayout::Frames floorPlanRects(Preset preset, const QSet<Region>& drawn, QSizeF size, double gap) {
     const QRectF window(0, 0, 1500, 940);
-    constexpr double headerAndLine = 39;
-    auto frames = WindowLayout::frames(WindowLayout::tree(preset), drawn, {}, window, headerAndLine).frames;
+    auto frames = WindowLayout::frames(preset, drawn, {}, window).frames;
 
     // Edges on the outline of the window stay there, all others give way by half the gap.
     auto scaled = [&](double at, double whole, double length) {

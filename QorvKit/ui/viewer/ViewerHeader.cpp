@@ -160,7 +160,7 @@ View ViewerHeader::buttons(Room room) {
         compares ? separator() : nothing,
         showsText && showsCode ? textButtons(document->isPlainFile, showsBoth) : nothing,
         more && document && document->isText() ? findButton() : nothing,
-        showsBoth && room > Room::NoCounter ? unifiedButton() : nothing,
+        showsBoth && room > Room::NoCounter && (more || !store->viewer->isNarrow) ? unifiedButton() : nothing,
         more ? separator() : nothing,
     }).rigid();
 }
@@ -202,26 +202,32 @@ View ViewerHeader::stepButtons() {
     });
 }
 
-// The last to go: side by side a narrow viewer shows but a few letters of each line.
+QString ViewerHeader::layoutHelp(const QString& title) const {
+    if (store->viewer->isNarrow) return say("Unified: a wider viewer can show both sides", "统一视图：查看区更宽时才能并排显示");
+    return CommandKeys::titleWithShortcut(*store, title, "view.unified");
+}
+
+// The last to go: it tells why there is one column, too.
 View ViewerHeader::unifiedButton() {
     return IconButton{
         .symbol = "rectangle.grid.1x2",
-        .help = CommandKeys::titleWithShortcut(*store, say("Unified", "统一视图"), "view.unified"),
-        .isOn = store->settings.viewer.unified,
+        .help = layoutHelp(say("Unified", "统一视图")),
+        .isOn = store->viewer->isUnified(),
         .size = 13,
+        .isEnabled = !store->viewer->isNarrow,
         .action = [this] { store->viewer->toggleUnified(); },
     };
 }
 
 View ViewerHeader::layoutButtons(bool showsBoth) {
-    bool unified = store->settings.viewer.unified;
+    bool unified = store->viewer->isUnified(), canChoose = showsBoth && !store->viewer->isNarrow;
     auto button = [=, this](const char* symbol, const QString& title, bool choosesUnified) {
         return IconButton{
             .symbol = symbol,
-            .help = CommandKeys::titleWithShortcut(*store, title, "view.unified"),
+            .help = layoutHelp(title),
             .isOn = showsBoth && unified == choosesUnified,
             .size = 13,
-            .isEnabled = showsBoth,
+            .isEnabled = canChoose,
             .action = [this, choosesUnified] {
                 if (store->settings.viewer.unified.peek() != choosesUnified) store->viewer->toggleUnified();
             },

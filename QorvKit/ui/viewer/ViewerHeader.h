@@ -29,6 +29,7 @@ struct ViewerHeader : Component {
     View markdownButtons();
     View markdownButton();                         // in place of those, where there is little room
     View stepButtons();
+    QString layoutHelp(const QString& title) const;
     View unifiedButton();
     View layoutButtons(bool showsBoth);            // both texts, side by side or in one column
     View textButtons(bool isPlainFile, bool showsBoth);

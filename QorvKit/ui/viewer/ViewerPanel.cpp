@@ -93,7 +93,7 @@ View ViewerPanel::titles() {
     return PaneTitles{
         .left = document->leftTitle,
         .right = document->rightTitle,
-        .unified = store->settings.viewer.unified,
+        .unified = store->viewer->isUnified(),
         .dividerX = store->viewer->dividerX,
     };
 }
