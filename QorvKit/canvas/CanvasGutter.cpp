@@ -8,10 +8,15 @@ namespace qorv {
 namespace {
 constexpr Shaping plain{.ligatures = false};
 
-// "2024-05-17 Ada Example", in a narrow column only the month or year.
+// "2024-05-17 Ada Example". In a narrow column the day and the month make room for the beginning of the name.
 QString blameLabel(const QString& label, const CodeFont& font, double width) {
+    constexpr qsizetype day = 10, month = 7, year = 4, leastName = 7;    // with the space before it
     const int letters = int(width / font.charWidth);
-    return letters < 10 ? label.left(letters < 7 ? 4 : 7) : cut(label, font.font, width, Cut::Tail);
+    const QString name = label.sliced(std::min(day, label.size()));
+    for (const auto date : {day, month, year}) {
+        if (date + std::min(name.size(), leastName) <= letters) return cut(label.left(date) + name, font.font, width, Cut::Tail);
+    }
+    return label.left(letters < month ? year : month);
 }
 
 }  // namespace

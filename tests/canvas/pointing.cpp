@@ -253,7 +253,7 @@ TEST_F(CanvasPointing, BlameIsHoveredAndOpened) {
     EXPECT_GT(canvas->textFrame(Side::right).width(), canvas->paneFrame(Side::right).width() / 2) << "the text keeps its room";
 }
 
-TEST_F(CanvasPointing, BlameThatIsCutTellsSo) {
+TEST_F(CanvasPointing, BlameThatIsCutTellsWhoItWas) {
     show(numbered(" ", 9), CanvasMode::sideBySide);
     const auto painted = [&](const QString& label) {
         LineAnnotations blame(200);
@@ -262,11 +262,11 @@ TEST_F(CanvasPointing, BlameThatIsCutTellsSo) {
         canvas->setAnnotations(std::make_shared<LineAnnotations>(blame));
         return settle();
     };
-    const QString name = "2024-05-17 Wolfgang Amadeus Mozart of Salzburg";
-    const QImage whole = painted(name);
+    const QString name = "Wolfgang Amadeus Mozart of Salzburg";
+    const QImage whole = painted("2024-05-17 " + name);
     int letters = 0;
-    while (letters < name.size() && painted(name.first(letters) + u'…') != whole) letters++;
-    EXPECT_GT(letters, 10);
+    while (letters < name.size() && painted("2024-05 " + name.first(letters) + u'…') != whole) letters++;
+    EXPECT_GT(letters, 4) << "who it was tells more than the day";
     EXPECT_LT(letters, name.size());
 }
 
