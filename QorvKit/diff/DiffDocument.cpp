@@ -4,9 +4,7 @@
 
 namespace qorv {
 
-FileDigest FileDigest::of(const QByteArray& bytes, bool isOnHost) {
-    return {bytes, sha256Digest(bytes), isOnHost ? posixChecksum(bytes) : QString()};
-}
+FileDigest FileDigest::of(const QByteArray& bytes) { return {bytes, sha256Digest(bytes)}; }
 
 namespace {
 

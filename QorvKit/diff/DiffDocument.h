@@ -20,8 +20,7 @@ namespace qorv {
 struct FileDigest {
     QByteArray bytes = {};
     QByteArray fingerprint = {};                   // SHA-256, 32 bytes
-    QString checksum = {};                         // as `cksum` prints it; only of a file on a host
-    static FileDigest of(const QByteArray& bytes, bool isOnHost);
+    static FileDigest of(const QByteArray& bytes);
 };
 
 // What the editor of the right side needs, as it was when the file was read.

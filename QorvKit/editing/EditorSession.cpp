@@ -55,7 +55,6 @@ std::shared_ptr<EditorSession> EditorSession::open(std::shared_ptr<DiffDocument>
     session->crlf = info.crlf;
     session->base = info.base;
     session->disk = info.file;
-    if (!info.file.checksum.isEmpty()) session->confirmed = info.file;
     session->document = std::move(document);
     return session;
 }
@@ -394,8 +393,7 @@ std::optional<EditorSession::Joined> EditorSession::join(const EditableText& tex
     const bool isSame = lines() == text.lines && format == text.format && crlf == text.crlf;
     const bool hasReadAll = !before || *before == disk.bytes;
     const int saved = isSame || (!wasDirty && hasReadAll) ? version : -1;
-    markSaved(FileDigest::of(bytes, confirmed.has_value()), saved);
-    if (confirmed) confirmed = disk;
+    markSaved(FileDigest::of(bytes), saved);
     return joined;
 }
 
@@ -405,7 +403,6 @@ EditorSession::Outcome EditorSession::adoptDiskText(const EditableText& text, co
                                                     const Selection& selection) {
     Outcome outcome = exchangeText(text.lines, {text.format, text.crlf}, selection);
     markSaved(bytes);
-    if (confirmed) confirmWrite(bytes);
     return outcome;
 }
 
@@ -488,18 +485,11 @@ std::optional<EditorSession::Unsaved> EditorSession::unsaved() const {
     return Unsaved{lines(), format, crlf, undoStack, redoStack, disk.fingerprint};
 }
 
-void EditorSession::markSaved(const QByteArray& bytes) { markSaved(FileDigest::of(bytes, confirmed.has_value()), version); }
+void EditorSession::markSaved(const QByteArray& bytes) { markSaved(FileDigest::of(bytes), version); }
 
 void EditorSession::markSaved(const FileDigest& digest, int then) {
     disk = digest;
     savedVersion = then;
-}
-
-void EditorSession::confirmWrite(const QByteArray& bytes) { confirmed = FileDigest::of(bytes, true); }
-
-void EditorSession::revertToConfirmed() {
-    if (confirmed) disk = *confirmed;
-    savedVersion = -1;
 }
 
 // MARK: Offsets

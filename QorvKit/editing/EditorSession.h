@@ -142,8 +142,6 @@ class EditorSession {
 
     void markSaved(const QByteArray& bytes);       // the file holds them, and they are the text
     void markSaved(const FileDigest& digest, int savedVersion);    // the file holds the text as it was then
-    void confirmWrite(const QByteArray& bytes);    // a host said that it holds them
-    void revertToConfirmed();                      // a host refused the write
 
     // Both belong to the last step of undo.
     void setFinalNewline(bool present);
@@ -178,8 +176,6 @@ class EditorSession {
     std::optional<QByteArray> base;
     bool ignoreWhitespace = false;
     FileDigest disk;                               // as opened, as saved or as taken in
-    std::optional<FileDigest> confirmed;           // by the host, if the file lies on one
-    int remoteWritesSent = 0;                      // only the answer to the latest one may act
     bool waitsForHost = false;                     // it has not answered to the last save, as the user knows
     bool isKnownUnsaved = false;                   // the user has been told that it is kept because it could not be saved
     bool hasGitWorked = false;                     // for this program, since the file was last known to hold the text

@@ -9,11 +9,9 @@
 
 namespace qorv {
 
-bool isHalfWritten(const QByteArray& found, const QByteArray& known, qint64 modified) {
-    using namespace std::chrono;
+bool isHalfWritten(const QByteArray& found, const QByteArray& known, std::chrono::nanoseconds age) {
     const bool lacksItsEnd = known.endsWith('\n') ? !found.endsWith('\n') : found.isEmpty() && !known.isEmpty();
-    const auto age = system_clock::now().time_since_epoch() - nanoseconds(modified);
-    return lacksItsEnd && abs(age) < 1s;
+    return lacksItsEnd && abs(age) < std::chrono::seconds(1);
 }
 
 bool isBeingWritten(const Location& file, const QByteArray& known) {

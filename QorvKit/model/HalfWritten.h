@@ -6,11 +6,13 @@
 #include "platform/files/files.h"
 #include "platform/files/location.h"
 
+#include <chrono>
+
 namespace qorv {
 
 // Whether the file was read in the middle of a write. `known`: what it held before. A file that nobody has touched for a second
 // is complete.
-bool isHalfWritten(const QByteArray& found, const QByteArray& known, qint64 modified);
+bool isHalfWritten(const QByteArray& found, const QByteArray& known, std::chrono::nanoseconds age);
 
 // Whether a program has it open that has written over what it held, and may go on. One that only adds to it, as to a log, doesn't
 // count. Blocks. What a host has is not looked at.

@@ -67,10 +67,6 @@ class Loading {
         if (host && (hasFailed || loaded.isCut)) loaded.stamp = "unknown";
         const bool mayBeStashed = file.typedInto && !loaded.document->isText() && !(host && hasFailed);
         loaded.isStashed = mayBeStashed && Git::beforeStash(request.path, *file.typedInto, {}, request.root);
-        if (!file.left || !canBeEdited(*loaded.document)) return;
-        const QByteArray& found = loaded.document->editing->file.bytes;
-        if (found == *file.left || !Git::beforeStash(request.path, *file.left, found, request.root)) return;
-        loaded.beforeStash = file.left;
     }
 
     const FileToLoad& file;

@@ -16,7 +16,6 @@ struct FileToLoad {
     EditLimits limits;
     bool isExpected = false;                       // it should be there, or somebody waits for it to type
     std::optional<QByteArray> typedInto;           // what it held, while somebody goes on typing in it
-    std::optional<QByteArray> left;                // the same, of one that he has left a moment ago
 };
 
 struct LoadedFile {
@@ -25,7 +24,6 @@ struct LoadedFile {
     Git::Conflict conflict = {};
     bool isCut = false;                            // the host has not answered everything
     bool isStashed = false;                        // by a script: the file comes back
-    std::optional<QByteArray> beforeStash = {};    // or what it held when it was left, and will hold again
 };
 
 bool shouldBeOnDisk(const DiffRequest& request);

@@ -14,7 +14,7 @@ constexpr qint64 young = 5'000'000'000;            // nanoseconds that a formatt
 constexpr int mostSaves = 8, mostSteps = 16, mostTries = 20;
 constexpr qsizetype mostStepBytes = 16'000'000;
 
-enum class Writer { Git, Others };
+enum class Writer { Git, Others, This };
 
 // A version as it would be without one of our saves. None: what was typed later belongs to the same words.
 std::optional<QByteArray> versionWithout(const Save& save, const QByteArray& version) {
@@ -133,9 +133,10 @@ class Meeting {
         const bool isOther = around.isOther();
         around.letGo();
         if (!goesAfterOthers(found.bytes)) {
-            const Writer writer = isOther && around.isCheckedOut(found) ? Writer::Git : Writer::Others;
+            const bool isGits = !found.isOurs && isOther && around.isCheckedOut(found);
+            const Writer other = isGits ? Writer::Git : Writer::Others;
             if (!around.isStillThere()) return false;
-            take(found.bytes, found.time, writer);
+            take(found.bytes, found.time, found.isOurs ? Writer::This : other);
         }
         around.remember();
         return end(Met::State::Together);
@@ -156,9 +157,10 @@ class Meeting {
 
     void take(const QByteArray& version, qint64 time, Writer writer) {
         if (version == known) return;
-        const QByteArray read = readBy(writer, version, time);
+        const QByteArray read = writer == Writer::This ? version : readBy(writer, version, time);
         met.theirs.append({read, version});
-        remember({known, read, version});
+        remember(Step{known, writer == Writer::This ? known : read, version});
+        if (writer == Writer::This) remember(Save{known, version, time});
         known = version;
     }
 
@@ -175,9 +177,9 @@ class Meeting {
             const bool mayBeRead = !text.isAsked && around.isGitAtWork();
             return mayBeRead && end(Met::State::Unclear);
         }
-        if (const auto problem = around.write(now)) {
-            met.problem = *problem;
-            return end(Met::State::Refused);
+        if (const auto found = around.write(now)) {
+            const bool isAnother = found->state == Surroundings::Found::State::Version;        // somebody was faster
+            return isAnother ? false : isSettled(*found);
         }
         const bool isBesideGit = around.isGitAtWork();         // first: a whole reset may go by between the two questions
         const QByteArray& found = onDisk == known ? known : onDisk;      // of which there is a copy already

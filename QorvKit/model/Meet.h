@@ -84,6 +84,7 @@ class Surroundings {
         QByteArray bytes;
         qint64 time = 0;                           // of its last change
         QString problem = {};                      // a sentence for the user, where the disk has refused
+        bool isOurs = false;                       // written for this text, and nobody has heard that it arrived
     };
     virtual ~Surroundings() = default;
 
@@ -95,8 +96,8 @@ class Surroundings {
     virtual bool isOther() = 0;                    // than the one last seen
     virtual std::optional<Found> lastOfFormer() = 0;           // what that one held in the end. Tells it once
     virtual void remember() = 0;                   // the opened one is the one last seen
-    // Into the open file, which others may open from then on. Why not; none: it holds that.
-    virtual std::optional<QString> write(const QByteArray& now) = 0;
+    // Into the open file, which others may open from then on. None: it holds that; else what has hindered it.
+    virtual std::optional<Found> write(const QByteArray& now) = 0;
 
     virtual bool isGitAtWork() = 0;                // one that keeps what files hold, or writes over them
     virtual QStringList youngStashes() = 0;        // those of the last half minute, the latest first. Asks no Git

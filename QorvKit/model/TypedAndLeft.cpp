@@ -4,7 +4,6 @@
 #include "diff/splice.h"
 #include "editing/TextJoin.h"
 #include "git/files/Moving.h"
-#include "model/LatelyTyped.h"
 #include "model/RepositoryWork.h"
 #include "model/TextFile.h"
 #include "model/TypedText.h"
@@ -16,6 +15,7 @@
 #include "platform/text/language.h"
 #include "platform/text/text.h"
 #include "platform/windows/window.h"
+#include "remote/BrokenLine.h"
 
 #include <algorithm>
 #include <ranges>
@@ -79,18 +79,15 @@ TypedText::Begun TypedText::begin(const std::shared_ptr<EditorSession>& opened, 
     session = goesOn ? left : opened;
     session->hasGitWorked |= RepositoryWork::of(session->root)->isStillForUs();
     session->isKnownUnsaved = false;
-    isAskedOfHost = false;
     stashedSince = 0;
     textListener = session->changed.listen([this](const auto& outcomes) { textChanged(outcomes); });
     if (goesOn) {
         if (isKnown) viewer.toast(say("Your unsaved changes are back · saving again", "没保存成功的修改已恢复，正在重新保存"));
-        if (isMissing) saveSoon();
-        else if (!session->root.isRemote()) bringTogether(session);
+        isMissing ? saveSoon() : bringTogether(session);
         return {session, {}};
     }
     // He has only looked at another file while a script has stashed what he had typed here.
-    const bool isGoingOn = !opened->root.isRemote() && TextFile::of(opened->root, opened->path)->isGoingOn();
-    if (isGoingOn) bringTogether(opened);
+    if (TextFile::of(opened->root, opened->path)->isGoingOn()) bringTogether(opened);
     if (steps && steps->session) texts.goOn(steps->session, opened);
     if (steps && (opened->restoreHistory(steps->steps) || !steps->session)) return {session, {}};
     if (steps) return {session, hiddenText(*steps->session)};
@@ -131,7 +128,7 @@ void TypedText::leave() {
         keep(text, Announce::No);
     } else {
         UnsavedTexts::all().leave(text);
-        if (!mustWait(*text)) saveLeftText(text);
+        if (!mustWait(*text)) bringTogether(text);
     }
     updateDirty();
 }
@@ -140,21 +137,26 @@ void TypedText::keep(const Text& text, Announce announce) {
     noteState(text);
     if (text->isDirty()) return keepUnsaved(text, announce);
     histories.keep(text);
-    if (text->hasEdits) text->root.isRemote() ? lookBackThere(text) : lookBack(text);
+    if (text->hasEdits) lookBack(text);
 }
 
-// A formatter, say, has read the file before the last save, and writes it now that nobody looks at it any more.
+// A formatter, say, has read the file before the last save, and writes it now that nobody looks at it any more. A host may tell
+// of it long after that.
 void TypedText::lookBack(const Text& text) {
     spawn(viewer.weak_from_this(), [this, text]() -> Task<> {
         const auto file = TextFile::of(text->root, text->path);
         const qint64 last = file->lastSave;        // after the next one another text looks back
-        for (const double end = seconds() + longestFormatting; seconds() < end && !text->isDirty() && file->lastSave == last;) {
-            co_await sleepFor(400ms);
-            if (co_await meet(text, Asked::No, {}) == Outcome::Refused) co_return;     // it is kept
+        const bool isOnHost = text->root.isRemote();
+        const auto isSoon = [&, end = seconds() + longestFormatting] { return isOnHost ? file->hasYoungSaves : seconds() < end; };
+        while (isSoon() && !text->isDirty() && file->lastSave == last) {
+            co_await sleepFor(isOnHost ? 2s : 400ms);
+            if (co_await meet(text, Asked::No, {}) != Outcome::Refused) continue;
+            if (!isOnHost) co_return;              // it is kept
+            co_await hostAnswers(text->root);
         }
         if (!text->isDirty()) co_return;
         UnsavedTexts::all().leave(text);
-        saveLeftText(text);
+        bringTogether(text);
     });
 }
 
@@ -194,13 +196,7 @@ void TypedText::saveLeft(const std::optional<Location>& root) {
 void TypedText::saveLeftWhere(const std::function<bool(const Text&)>& isMeant) {
     const auto all = UnsavedTexts::all().left;
     for (const auto& text : all)
-        if (isMeant(text)) saveLeftText(text);
-}
-
-void TypedText::saveLeftText(const Text& text) {
-    if (!text->root.isRemote()) return bringTogether(text);
-    if (sent.peek().contains(text)) return;        // its answer decides
-    text->isDirty() ? send(text) : finishLeft(text);
+        if (isMeant(text)) bringTogether(text);
 }
 
 void TypedText::finishLeft(const Text& text) {
@@ -256,12 +252,6 @@ std::optional<QStringList> TypedText::lastText(const Location& root, const QStri
 
 bool TypedText::isBesideGit() const {
     return std::ranges::any_of(pursued, [](const Text& text) { return isInDoubt(*text); });
-}
-
-std::optional<QByteArray> TypedText::typedLately(const Location& root, const QString& path) const {
-    const auto saved = LatelyTyped::find(root, path);
-    const bool isPause = saved && appActive() && seconds() - std::max(lastChange, saved->time) < longestPause;
-    return isPause ? std::optional(saved->contents) : std::nullopt;
 }
 
 // Of those that were left saved, only what undo needs was kept.

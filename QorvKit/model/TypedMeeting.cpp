@@ -1,4 +1,4 @@
-// A text and its file on this machine: what `meet` has found is done here, whether the text is being typed or was left.
+// A text and its file: what `meet` has found is done here, whether the text is being typed or was left.
 
 #include "git/comparing/SideBytes.h"
 #include "model/RepositoryWork.h"
@@ -12,6 +12,7 @@
 #include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/HooksThere.h"
 
 #include <algorithm>
 #include <utility>
@@ -45,7 +46,7 @@ Task<Reply> ask(std::shared_ptr<TextFile> file, std::shared_ptr<EditorSession> t
         reply.met = file->meet(encounter, own, [&](const QByteArray& bytes) {
             if (copy) copy->expect(sha256Digest(bytes));
         });
-        if (typed) reply.typed = FileDigest::of(*encounter.text, false);
+        if (typed) reply.typed = FileDigest::of(*encounter.text);
         return reply;
     });
 }
@@ -63,7 +64,8 @@ void TypedText::bringTogether(const Text& text) {
         if (isPursued) co_return;                  // it has only been asked before its time
         const auto ended = guard(viewer.shared_from_this(), [this, text] { pursued.removeOne(text); });
         if (!isUnsettled) co_return;
-        for (auto pause = 50ms;; pause = std::min(pause * 2, std::chrono::milliseconds(400))) {
+        const std::chrono::milliseconds longest = text->root.isRemote() ? 1s : 400ms;
+        for (auto pause = text->root.isRemote() ? longest : 50ms;; pause = std::min(pause * 2, longest)) {
             co_await sleepFor(pause);
             if (!co_await isToBeMetAgain(text, onItsWay(text))) co_return;
         }
@@ -108,7 +110,10 @@ void TypedText::look() {
 
 Task<TypedText::Outcome> TypedText::meet(Text text, Asked asked, Way way) {
     const auto file = TextFile::of(text->root, text->path);
-    if (asked == Asked::Yes) tellIfSilent(way, file);
+    if (asked == Asked::Yes) {
+        text->waitsForHost = false;                // whoever asks is to hear of it once more
+        if (!text->root.isRemote()) tellIfSilent(way, file);     // whose line tells by itself
+    }
     const Outcome outcome = co_await meetInTurn(text, file, asked, way.use_count() > 0);
     way.reset();
     if (text == session) updateDirty();
@@ -123,12 +128,14 @@ Task<TypedText::Outcome> TypedText::meetInTurn(Text text, std::shared_ptr<TextFi
         const Reply reply = co_await ask(file, text, asked == Asked::Yes, isToBeWritten);
         if (!reply.met) co_return refuse(text, cannotBeEncoded());
         const Met& met = *reply.met;
+        const auto gitThere = file->lastMeeting().git;
+        if (met.state == Met::State::Unclear && gitThere) co_return waitForGitThere(*text, *gitThere);
         const bool isTogether = met.state == Met::State::Together && met.theirs.isEmpty();
         if (isTogether && reply.typed) text->markSaved(*reply.typed, reply.version);
         const bool hasMoved = met.state == Met::State::Gone && file != TextFile::of(text->root, text->path);
         if (hasMoved) co_return Outcome::Again;    // its new name has become known meanwhile
         note(text, *file, met);
-        if (met.theirs.isEmpty()) co_return follow(text, met, asked);
+        if (met.theirs.isEmpty()) co_return follow(text, met, asked, file->lastMeeting().isUnanswered);
         if (const auto reason = whatHinders(*text)) co_return *reason;   // then this is no version of the user's
         if (!takeIn(text, met)) co_return Outcome::Refused;
     }
@@ -143,16 +150,26 @@ std::optional<TypedText::Outcome> TypedText::whatHinders(const EditorSession& te
     return text.marked ? std::optional(Outcome::Again) : std::nullopt;
 }
 
+// A hook has put aside what is not committed, say.
+TypedText::Outcome TypedText::waitForGitThere(const EditorSession& text, pid_t git) {
+    const auto work = RepositoryWork::of(text.root);
+    holdUntilEnded(work->keepStill(RepositoryWork::Whose::Others), git, *text.root.sshTarget());
+    return Outcome::Waits;
+}
+
 // Before anybody hears of it.
 void TypedText::note(const Text& text, TextFile& file, const Met& met) {
     file.noteSaves(met.file);
+    const bool isNoText = met.state == Met::State::Refused && !file.lastMeeting().isUnanswered;
+    if (isNoText) file.hasYoungSaves = false;
     const bool isKnown = met.theirs.isEmpty() && met.state != Met::State::Aside && met.state != Met::State::Unclear;
-    if (isKnown && text == session) viewer.noteFile(file.stamp());
+    if (isKnown && text == session) viewer.noteFile(file.lastMeeting().stamp);
+    text->waitsForHost &= file.lastMeeting().isUnanswered;
     if (met.isWritten) text->hasGitWorked = false;
     if (met.isWritten && onFileWritten) onFileWritten(text->root);
 }
 
-TypedText::Outcome TypedText::follow(const Text& text, const Met& met, Asked asked) {
+TypedText::Outcome TypedText::follow(const Text& text, const Met& met, Asked asked, bool isUnanswered) {
     if (met.state != Met::State::Aside) stashedSince = 0;
     switch (met.state) {
         case Met::State::Together:
@@ -173,7 +190,7 @@ TypedText::Outcome TypedText::follow(const Text& text, const Met& met, Asked ask
         case Met::State::Refused: break;
     }
     if (met.problem.isEmpty() && text == session) viewer.adoptOutsideChange({SideBytes::State::tooLarge});
-    return refuse(text, met.problem);
+    return refuse(text, met.problem, isUnanswered);
 }
 
 TypedText::Outcome TypedText::followGone(const Text& text) {
@@ -188,9 +205,12 @@ TypedText::Outcome TypedText::followGone(const Text& text) {
     return Outcome::Refused;
 }
 
-TypedText::Outcome TypedText::refuse(const Text& text, const QString& problem) {
+TypedText::Outcome TypedText::refuse(const Text& text, const QString& problem, bool isUnanswered) {
+    if (isUnanswered && !text->isDirty()) return Outcome::Refused;       // nothing is missing there
+    ++refusals[text->root];
+    const bool isKnown = std::exchange(text->waitsForHost, isUnanswered);
     if (text != session) keepUnsaved(text, Announce::Yes);
-    else if (!problem.isEmpty() && text->isDirty()) viewer.toast(problem);
+    else if (!problem.isEmpty() && text->isDirty() && !(isUnanswered && isKnown)) viewer.toast(problem);
     return Outcome::Refused;
 }
 
@@ -236,9 +256,15 @@ void TypedText::tellIfSilent(const std::weak_ptr<void>& way, const std::shared_p
     spawn(viewer.weak_from_this(), [this, file, way]() -> Task<> {
         co_await sleepFor(longestSilence);
         if (way.expired()) co_return;
-        viewer.toast(file->asksGit() ? say("Not saved yet: Git doesn't answer", "还没有保存：Git 没有响应")
-                                     : say("Not saved yet: the disk doesn't answer", "还没有保存：磁盘没有响应"));
+        viewer.toast(file->lastMeeting().isAskingGit ? say("Not saved yet: Git doesn't answer", "还没有保存：Git 没有响应")
+                                                     : say("Not saved yet: the disk doesn't answer", "还没有保存：磁盘没有响应"));
     });
+}
+
+// ---------------------------------------------------------------------------------------------------- Files on hosts
+
+void TypedText::askHostAgain() {
+    if (session && session->waitsForHost && !session->marked) saveUnasked();
 }
 
 }  // namespace qorv

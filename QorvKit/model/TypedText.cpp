@@ -1,7 +1,6 @@
 #include "model/TypedText.h"
 
 #include "canvas/CodeScrollContainer.h"
-#include "model/LatelyTyped.h"
 #include "model/RepositoryWork.h"
 #include "model/TextFile.h"
 #include "model/UnsavedTexts.h"
@@ -35,7 +34,6 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
         const auto isIts = [&](const Location& root) { return RepositoryWork::of(root).get() == &still; };
         for (const auto& text : UnsavedTexts::all().left) text->hasGitWorked |= isIts(text->root);
         if (session) session->hasGitWorked |= isIts(session->root);
-        LatelyTyped::forget(isIts);
     });
     movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) { catchUp(moved); });
 }
@@ -43,8 +41,6 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
 // What the window leaves behind belongs to the others.
 TypedText::~TypedText() {
     QList<Text> rest = sent.peek() + pursued;
-    for (const auto& text : sent.peek())
-        if (text->root.isRemote()) text->revertToConfirmed();
     if (session && session->isDirty()) rest.append(session);
     for (const auto& text : rest) UnsavedTexts::all().leave(text);
 }
@@ -62,7 +58,7 @@ void TypedText::textChanged(const QList<EditorSession::Outcome>& outcomes) {
     if (outcomes.isEmpty()) return;
     lastChange = seconds();
     if (viewer.showsConflicts() && !session->undoStack.isEmpty()) session->undoStack.last().isInConflict = true;
-    if (session->isDirty() && !session->root.isRemote()) TextFile::of(session->root, session->path)->noteTyping();
+    if (session->isDirty()) TextFile::of(session->root, session->path)->noteTyping();
     saveSoon();
     saveWhenWindowIsLeft();
 }
@@ -85,9 +81,7 @@ void TypedText::updateDirty() {
     if (session) noteState(session);
 }
 
-bool TypedText::isInDoubt(const EditorSession& text) {
-    return !text.root.isRemote() && TextFile::of(text.root, text.path)->mayComeBack;
-}
+bool TypedText::isInDoubt(const EditorSession& text) { return TextFile::of(text.root, text.path)->mayComeBack.has_value(); }
 
 void TypedText::noteState(const Text& text) const {
     const bool isSafe = !text->isDirty() && !sent.peek().contains(text) && !isInDoubt(*text);
@@ -109,15 +103,9 @@ TextState TypedText::save() {
     viewer.finishComposition();
     if (!session->isDirty()) return TextState::saved;
     if (mustWait(*session)) return TextState::waits;
-    if (session->root.isRemote()) {
-        session->waitsForHost = false;             // whoever asks is to hear of it once more
-        isAskedOfHost = true;
-        send(session);
-    } else {
-        spawn(viewer.weak_from_this(), [this, text = session, way = onItsWay(session)]() mutable -> Task<> {
-            if (co_await meet(text, Asked::Yes, std::move(way)) == Outcome::Again) bringTogether(text);
-        });
-    }
+    spawn(viewer.weak_from_this(), [this, text = session, way = onItsWay(session)]() mutable -> Task<> {
+        if (co_await meet(text, Asked::Yes, std::move(way)) == Outcome::Again) bringTogether(text);
+    });
     return TextState::onItsWay;
 }
 
@@ -125,8 +113,7 @@ void TypedText::saveUnasked() {
     if (!session) return;
     viewer.finishComposition();
     saveTimer.stop();
-    if (!session->isDirty() || mustWait(*session)) return;
-    session->root.isRemote() ? send(session) : bringTogether(session);
+    if (session->isDirty() && !mustWait(*session)) bringTogether(session);
 }
 
 // His sentence has ended too: a stash is now his own, and no longer one that a script makes for a moment beside him.
@@ -150,7 +137,7 @@ Task<bool> TypedText::saveAndWait(QList<Location> repositories) {
         co_await sleepFor(20ms);
     const int refusedBefore = refused();
     viewer.finishComposition();
-    if (const auto text = session; text && isMeant(text->root) && !text->root.isRemote()) {
+    if (const auto text = session; text && isMeant(text->root)) {
         saveTimer.stop();
         for (const double limit = seconds() + longestHalf; text->isDirty();) {
             const Outcome outcome = co_await meet(text, Asked::Yes, onItsWay(text));

@@ -95,8 +95,6 @@ class TypedText final {
     // Somebody is in the midst of his words, and the file was last changed by him. Should its changes be stashed now, as scripts
     // do for a moment, then neither the text nor the file is touched before they are back, or he asks for it.
     bool isGoingOn() const;
-    // What a file on a host held when somebody had typed into it, in any window, if he has not paused for long since.
-    std::optional<QByteArray> typedLately(const Location& root, const QString& path) const;
     void askHostAgain();                           // one that was away; one that has refused the text would only refuse it again
 
     std::function<void(const Location& root)> onFileWritten;             // on a host: when it has said so
@@ -115,7 +113,7 @@ class TypedText final {
     static bool mustWait(const EditorSession&);
     static bool isInDoubt(const EditorSession&);   // a Git may still write over what was saved
 
-    // ---- A text and its file on this machine (TypedMeeting.cpp) ----
+    // ---- A text and its file (TypedMeeting.cpp) ----
 
     enum class Asked { No, Yes };
     enum class Outcome {
@@ -131,37 +129,27 @@ class TypedText final {
     Task<Outcome> meet(Text, Asked, Way);
     Task<Outcome> meetInTurn(Text, std::shared_ptr<TextFile>, Asked, bool isToBeWritten);
     static std::optional<Outcome> whatHinders(const EditorSession&);
+    Outcome waitForGitThere(const EditorSession&, pid_t git);
     void note(const Text&, TextFile&, const Met&);
-    Outcome follow(const Text&, const Met&, Asked);
+    Outcome follow(const Text&, const Met&, Asked, bool isUnanswered);
     Outcome followGone(const Text&);
     bool takeIn(const Text&, const Met&);
-    Outcome refuse(const Text&, const QString& problem);
+    // `isUnanswered`: its host hasn't said so itself, and is asked again at the next refresh.
+    Outcome refuse(const Text&, const QString& problem, bool isUnanswered = false);
     static QString cannotBeEncoded();
     void tellOfStash();
     void tellIfSilent(const std::weak_ptr<void>&, const std::shared_ptr<TextFile>&);
-
-    // ---- Files on hosts (TypedOnHosts.cpp) ----
-
-    void send(const Text&);
-    Task<> deliver(Text, FileDigest, int version);
-    Task<std::optional<QByteArray>> stashedThere(const Text&, HostFiles::WriteOutcome&) const;
-    // `readBy`: see `adoptOutsideChange`.
-    void sendingFailed(const Text&, const HostFiles::WriteOutcome&, const std::optional<QByteArray>& beforeStash,
-                       const std::optional<QByteArray>& readBy);
-    void meetStashThere(const Text&, const std::optional<QByteArray>& before);
 
     // ---- Texts that were left (TypedAndLeft.cpp) ----
 
     void catchUp(const RepositoryWork&);
     void saveLeftWhere(const std::function<bool(const Text&)>& isMeant);
-    void saveLeftText(const Text&);
     void finishLeft(const Text&);
     void throwAway(const Text&);
     static bool joinUnseen(EditorSession&, const QByteArray& onDisk, const std::optional<QByteArray>& before = {});
     enum class Announce { No, Yes };
     void keep(const Text&, Announce);
     void lookBack(const Text&);
-    void lookBackThere(const Text&);
     void keepUnsaved(const Text&, Announce);
 
     ViewerModel& viewer;
@@ -171,7 +159,6 @@ class TypedText final {
     int looks = 0;                                 // under way
     QHash<Location, int> refusals;                 // by hosts, of texts in each repository; they grow
     double stashedSince = 0;                       // the text waits for them
-    bool isAskedOfHost = false;                    // the text on its way was saved by hand, and is to be written even so
     double lastChange = 0;
     static constexpr double longestPause = 30;     // seconds; of somebody who is thinking about the next sentence
     TextHistories histories;                       // of files that were left saved

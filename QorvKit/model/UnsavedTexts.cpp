@@ -34,7 +34,7 @@ UnsavedTexts::Text sessionOf(const SpareText& spare) {
     const auto before = EditableText::decode(spare.before).value_or(EditableText{.lines = {QString()}});
     const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(before.lines),
                                                          QList<Hunk>(), LanguageSpec::text());
-    const FileDigest disk = FileDigest::of(spare.before, spare.root.isRemote());
+    const FileDigest disk = FileDigest::of(spare.before);
     document->isPlainFile = true;
     document->editing = EditInfo{.format = before.format, .crlf = before.crlf, .file = disk};
     const auto text = EditorSession::open(document, spare.root, spare.path, false);
@@ -98,9 +98,9 @@ void UnsavedTexts::goOn(const Text& from, const Text& to) {
 }
 
 SpareText UnsavedTexts::textOf(const EditorSession& text) {
-    const auto back = text.root.isRemote() ? std::nullopt : TextFile::of(text.root, text.path)->mayComeBack;
+    const auto back = TextFile::of(text.root, text.path)->mayComeBack;
     return {.root = text.root, .path = text.path, .typed = {text.lines(), text.format, text.crlf},
-            .before = text.confirmed ? text.confirmed->bytes : back.value_or(text.disk.bytes), .time = seconds()};
+            .before = back.value_or(text.disk.bytes), .time = seconds()};
 }
 
 void UnsavedTexts::keepHidden(const Text& text, SpareText typed) {

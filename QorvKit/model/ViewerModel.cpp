@@ -139,7 +139,6 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
     if (isOther && !isMoved) keepKeys();           // Return in a list opens a file to be edited, and its user types on
     FileToLoad file{next, EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()))};
     if (!isOther && typed->isGoingOn()) file.typedInto = editor->disk.bytes;
-    if (isOther && next.root.isRemote()) file.left = typed->typedLately(next.root, next.path);
     loadTask.replace(weak_from_this(), [=, this, base = baseStamp.peek(), typedIn = editor, keeps = keepPosition || isMoved] {
         return load(file, base, typedIn, keeps);
     });
@@ -162,20 +161,10 @@ Task<> ViewerModel::load(FileToLoad file, std::optional<QString> base, std::shar
     isCut = loaded.isCut;
     apply(loaded.document, keepPosition);
     if (std::exchange(wasToLook, false)) lookAtFile();
-    if (loaded.beforeStash) goOnBesideStash(*loaded.beforeStash);
     if (!isCut) co_return;
     keepKeys();                                    // he may have been typing in the text that has made room for the message
     co_await hostAnswers(next.root);
     reload();
-}
-
-// Somebody has only looked at another file meanwhile, and goes on in the text that he has left. If he doesn't, the next look
-// takes the file as it is.
-void ViewerModel::goOnBesideStash(const QByteArray& left) {
-    if (!editor || editor->isDirty() || editor->hasGitWorked) return;
-    adoptOutsideChange({SideBytes::State::read, left, left.size()});
-    signature.clear();
-    nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
 }
 
 void ViewerModel::reload() { open(DiffRequest(**request), pendingPlace, true); }

@@ -2,25 +2,19 @@
 
 #include "canvas/CodeScrollContainer.h"
 #include "editing/KeptSelection.h"
-#include "git/stashes/Stash.h"
 #include "git/comparing/SideBytes.h"
 #include "git/comparing/SideText.h"
 #include "model/BlameColumn.h"
 #include "model/MarkdownPanes.h"
 #include "model/RepositoryWork.h"
-#include "model/SavedThere.h"
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
 #include "markdown/editor/MarkdownView.h"
 #include "model/ViewerModel.h"
 #include "platform/input/keys.h"
 #include "platform/tasks/tasks.h"
-#include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
-#include "remote/FilesAsideThere.h"
-#include "remote/HooksThere.h"
-#include "remote/LostAnswers.h"
 
 #include <algorithm>
 
@@ -54,68 +48,8 @@ void ViewerModel::lookAtFile() {
         if (now == signature) co_return;
         if (!editor) co_return reload();
         if (editor->marked) co_return;             // not while a word is being composed: when it is saved, this is called again
-        if (editor->root.isRemote()) co_return co_await lookThere(shown, now);
-        baseStamp.peek() != loadedStamp ? reload() : typed->look();
+        baseStamp.peek() != loadedStamp && !editor->waitsForHost ? reload() : typed->look();
     });
-}
-
-Task<> ViewerModel::lookThere(DiffRequest shown, QString now) {
-    if (typed->isOnItsWay()) co_return;
-    const auto session = editor;
-    const QByteArray known = session->disk.fingerprint;
-    const auto sent = session->remoteWritesSent;
-    const auto file = shown.root.child(shown.path);
-    const bool isGoingOn = typed->isGoingOn();
-    const auto saved = SavedThere::about(shown.root, shown.path);
-    const auto [onDisk, fingerprint, isAside, gitThere, readBy] = co_await background([=, bytes = session->disk.bytes] {
-        const qint64 limit = std::max(mostEditedBytes, qint64(bytes.size()));
-        const auto read = [&] { return readWorkingFile(file, LinkContents::None, limit); };
-        // Git there may have put the text aside a moment ago. It will bring it back, be it while it is asked.
-        for (int looks = 1;; ++looks) {
-            const SideBytes found = read();
-            const QByteArray fingerprint = sha256Digest(found.bytes);
-            const bool isChanged = fingerprint != known && found.state != SideBytes::State::failed;
-            const auto gitThere = isChanged ? whoHasFilesAside(file) : std::nullopt;
-            const bool mayBeStashed = isChanged && isGoingOn;
-            const bool isAside = gitThere || (mayBeStashed && Git::beforeStash(shown.path, bytes, found.ifRead(), shown.root));
-            if (isChanged && !isAside && isGoingOn && looks < 5 && read().bytes != found.bytes) continue;
-            const auto readBy = isChanged && !isAside ? saved.readBy(bytes, found.bytes) : std::nullopt;
-            return std::tuple(found, fingerprint, isAside, gitThere, readBy);
-        }
-    });
-    if (gitThere) {
-        const auto work = RepositoryWork::of(shown.root);
-        holdUntilEnded(work->keepStill(RepositoryWork::Whose::Others), *gitThere, *shown.root.sshTarget());
-    }
-    if (isAside && isGoingOn) nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
-    if (isAside || session != editor || isLoading.peek() || RepositoryWork::of(session->root)->isStill()) co_return;
-    const bool wasWritten = known != session->disk.fingerprint || sent != session->remoteWritesSent;
-    wasWritten || session->marked ? lookAtFile() : compareWithHost(onDisk, fingerprint, now, readBy);
-}
-
-void ViewerModel::compareWithHost(const SideBytes& onDisk, const QByteArray& fingerprint, const QString& now,
-                                  const std::optional<QByteArray>& readBy) {
-    using State = SideBytes::State;
-    if (onDisk.state == State::failed) return;     // the host was not reached: nothing is known
-    const bool baseMoved = baseStamp.peek() != loadedStamp;
-    if (onDisk.state == State::read && fingerprint == editor->disk.fingerprint) {
-        signature = now;
-        if (baseMoved) reload();
-    } else if (LostAnswers::explains(editor->root.child(editor->path), onDisk.bytes)) {
-        editor->confirmWrite(onDisk.bytes);        // it is our own text, which has arrived after all
-        editor->revertToConfirmed();
-        signature = now;
-        typed->saveUnasked();
-    } else if (!editor->hasEdits) {
-        reload();
-    } else if (onDisk.exists()) {
-        adoptOutsideChange(onDisk, readBy);
-        signature = now;
-        if (baseMoved && !isLoading) reload();
-    } else {
-        signature = now;
-        noteGone();
-    }
 }
 
 // Its text is shown on as long as only that has what was typed.

@@ -8,11 +8,13 @@ namespace qorv {
 
 // A hook manager may have taken the place of the script, but tells its programs which hook it is. A "+" stands before a Git that
 // may have put changes aside by itself, and a "=" before one that sets files back which it has read a moment ago.
-QString refusalWhileAside(int tries) {
-    QString names;
-    for (const char* name : autostashFiles) names += QString(" ") + name;
-    return fill(R"sh(__qv_t=$(cd "$(dirname -- "$f")" 2>/dev/null && pwd -P)
-__qv_n=%2
+const QString& refusalWhileAside() {
+    static const QString text = [] {
+        QString names;
+        for (const char* name : autostashFiles) names += QString(" ") + name;
+        return fill(R"sh(__qv_aside() {
+__qv_t=$(cd "$(dirname -- "$f")" 2>/dev/null && pwd -P)
+__qv_n=$1
 while :; do
   busy=
   for p in $(ps -A -o pid= -o ppid= -o args= 2>/dev/null | awk '
@@ -40,13 +42,16 @@ while :; do
   [ "$__qv_n" -gt 0 ] || { echo "$busy"; exit 6; }
   sleep 0.1 2>/dev/null || sleep 1
 done
+}
 )sh",
-                names, tries);
+                    names);
+    }();
+    return text;
 }
 
 std::optional<pid_t> whoHasFilesAside(const Location& fileThere) {
     try {
-        const QString script = fill("f=%1\n%2", quoteShell(hostPath(fileThere)), refusalWhileAside(1));
+        const QString script = fill("f=%1\n%2__qv_aside 1", quoteShell(hostPath(fileThere)), refusalWhileAside());
         const SSHReply reply = SSHSession::run(script, *fileThere.sshTarget());
         return reply.status == 6 ? std::optional(pid_t(reply.output.trimmed().toInt())) : std::nullopt;
     } catch (const SSHError&) {

@@ -17,10 +17,10 @@ namespace qorv {
 // Where Git keeps them, in its own folder.
 inline constexpr const char* autostashFiles[] = {"MERGE_AUTOSTASH", "rebase-merge/autostash", "rebase-apply/autostash"};
 
-// A part of a script that has the path of a file in `f`. While that is so, it ends the script with status 6 and the id of the
-// program, for `holdUntilEnded`. The same goes for a Git that is just setting files back, as a stash does, but that mostly ends
-// while it is looked for so many times.
-QString refusalWhileAside(int tries);
+// Gives a script that has the path of a file in `f` the command `__qv_aside`. While that is so, it ends the script with status 6
+// and the id of the program, for `holdUntilEnded`. The same goes for a Git that is just setting files back, as a stash does, but
+// that mostly ends while it is looked for as many times as the command is told.
+const QString& refusalWhileAside();
 
 // That program, if there is one now. Blocks.
 std::optional<pid_t> whoHasFilesAside(const Location& fileThere);

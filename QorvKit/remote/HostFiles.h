@@ -52,6 +52,8 @@ struct WriteOutcome {
     QString message = {};
     bool isUnanswered = false;                     // failed, and the host has not said so itself: later it may do better
     pid_t hook = 0;                                // failed, since that one works in the files there: see `holdUntilEnded`
+    qint64 time = 0;                               // written: then, in seconds since 1970, by the host's clock
+    bool isInDoubt = false;                        // written, but a Git at work there may write over it
     bool operator==(const WriteOutcome&) const = default;
 };
 

@@ -88,12 +88,17 @@ set -- $(cksum <"$f")
     return {};
 }
 
+// It tells the time there, and whether a Git may write over the file: one that works there now, or has just put another one in
+// its place.
+//
 // Writes over the file from its start and cuts it to the new length. What the file grows by is written first: on a full disk
 // that fails while the old text is still whole, and is taken back.
 QString writeScript(qsizetype size, const QString& path, const Expected& expected) {
     return fill(R"sh(f=%1
 [ -d "$f" ] && exit 5
-%4%2d=$(dirname -- "$f"); [ -d "$d" ] || mkdir -p -- "$d" || exit 4
+%4__qv_aside 10
+__qv_i=$(ls -di -- "$f" 2>/dev/null)
+%2d=$(dirname -- "$f"); [ -d "$d" ] || mkdir -p -- "$d" || exit 4
 n=; [ -e "$f" ] || [ -L "$f" ] || n=new
 s=0; [ -f "$f" ] && s=$(($(wc -c <"$f")))
 if [ "$s" -lt %3 ] && ! tail -c +$((s + 1)) "$__qv_d/i" >>"$f"; then
@@ -101,8 +106,10 @@ if [ "$s" -lt %3 ] && ! tail -c +$((s + 1)) "$__qv_d/i" >>"$f"; then
   exit 4
 fi
 cat 1<>"$f" || exit 4
-dd if=/dev/null of="$f" bs=1 seek=%3 count=0 2>/dev/null || exit 4)sh",
-                quoteShell(path), expectation(expected), size, refusalWhileAside(10));
+dd if=/dev/null of="$f" bs=1 seek=%3 count=0 2>/dev/null || exit 4
+(__qv_aside 1) >/dev/null && [ "$(ls -di -- "$f" 2>/dev/null)" = "${__qv_i:-$(ls -di -- "$f")}" ] && q=quiet || q=busy
+echo "$(date +%s) $q")sh",
+                quoteShell(path), expectation(expected), size, refusalWhileAside());
 }
 
 // Everything else on that host waits for the write, which a disk there may keep from ending. The slowest
@@ -114,7 +121,11 @@ WriteOutcome writeRemote(const QByteArray& bytes, const Location& location, cons
         const QString script = writeScript(bytes.size(), hostPath(location), expected);
         const SSHReply reply = SSHSession::run(script, *location.sshTarget(), bytes, patienceFor(bytes));
         switch (reply.status) {
-            case 0: LostAnswers::settle(location); return {.kind = Kind::written};
+            case 0: {
+                LostAnswers::settle(location);
+                const auto told = reply.output.trimmed().split(' ');
+                return {.kind = Kind::written, .time = told[0].toLongLong(), .isInDoubt = told.value(1) == "busy"};
+            }
             case 3: return {.kind = Kind::gone};
             case 5: return isFolder();
             case 6: {

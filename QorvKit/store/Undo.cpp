@@ -6,7 +6,6 @@
 #include "git/files/Undoing.h"
 #include "model/Following.h"
 #include "model/ProjectFiles.h"
-#include "model/SavedThere.h"
 #include "model/TextFile.h"
 #include "model/Ticks.h"
 #include "model/TypedText.h"
@@ -310,11 +309,7 @@ void undo(AppStore& store, const QUuid& id) {
 }
 
 static Task<> forgetSaves(Record record) {
-    for (const auto& entry : record.entries) {
-        const Location file = record.files().child(entry.path);
-        if (file.isRemote()) SavedThere::forget(file);
-        else co_await TextFile::forgetSaves(file);
-    }
+    for (const auto& entry : record.entries) co_await TextFile::forgetSaves(record.files().child(entry.path));
 }
 
 static Task<> takeBack(AppStore& store, UndoItem item) {

@@ -13,8 +13,7 @@ namespace {
 
 using Kind = EditorSession::Kind;
 
-std::shared_ptr<EditorSession> edit(const QByteArray& file, const LanguageSpec& language = LanguageSpec::text(),
-                                    bool remote = false) {
+std::shared_ptr<EditorSession> edit(const QByteArray& file, const LanguageSpec& language = LanguageSpec::text()) {
     EditableText text = *EditableText::decode(file);
     auto right = std::make_shared<TextBuffer>(text.lines);
     auto colours = Highlighter::highlightLinesWithStates(right->lines, language);
@@ -22,7 +21,7 @@ std::shared_ptr<EditorSession> edit(const QByteArray& file, const LanguageSpec& 
     right->states = colours.states;
     auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), right, QList<Hunk>(), language);
     document->isPlainFile = true;
-    document->editing = EditInfo{.format = text.format, .crlf = text.crlf, .file = FileDigest::of(file, remote)};
+    document->editing = EditInfo{.format = text.format, .crlf = text.crlf, .file = FileDigest::of(file)};
     return EditorSession::open(document, {}, "file", false);
 }
 
@@ -576,19 +575,6 @@ TEST(EditorSession, TakesBackWhatWasDoneToATextThatIsReadAnewWithOtherLines) {
         again->redo();
         EXPECT_EQ(saved(*again), disk);
     }
-}
-
-TEST(EditorSession, FollowsWhatAHostConfirms) {
-    auto session = edit("a", LanguageSpec::text(), true);
-    type(*session, "b", {0, 1});
-    session->markSaved("ab");                      // sent, not yet answered
-    session->revertToConfirmed();
-    EXPECT_TRUE(session->isDirty());
-    EXPECT_EQ(session->disk.fingerprint, FileDigest::of("a", true).fingerprint);
-    session->markSaved("ab");
-    session->confirmWrite("ab");
-    session->revertToConfirmed();
-    EXPECT_EQ(session->disk.fingerprint, FileDigest::of("ab", true).fingerprint);
 }
 
 TEST(EditorSession, ComposesInOneLine) {

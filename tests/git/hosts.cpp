@@ -16,7 +16,6 @@
 #include "git/status/LineCounts.h"
 #include "git/status/RepoStatus.h"
 #include "platform/files/paths.h"
-#include "platform/text/hash.h"
 #include "remote/SSHSession.h"
 #include "support/repository.h"
 #include "support/sshd.h"
@@ -118,7 +117,7 @@ TEST(Hosts, ShowFilesForEditing) {
     EXPECT_EQ(changed->hunks.size(), 1);
     ASSERT_TRUE(changed->editing);
     EXPECT_EQ(changed->editing->readOnlyReason, std::nullopt);
-    EXPECT_EQ(changed->editing->file.checksum, posixChecksum("a\nb\n"));
+    EXPECT_EQ(changed->editing->file.bytes, "a\nb\n");
 
     EXPECT_TRUE(symlink("it's", repo.path("link").toUtf8()) == 0);
     EXPECT_EQ(load("link", DiffRequest::Worktree{"HEAD"})->right->lines, QStringList{"it's"});

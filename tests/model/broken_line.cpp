@@ -29,7 +29,17 @@ struct Line {
         SSHConnection::connection(host.target()).clearFailure();
     }
 };
-struct ViewerOnHost : ViewerTest, Line {};
+struct ViewerOnHost : ViewerTest, Line {
+    // While the list is read every few seconds.
+    bool comesToHold(Project& project, const QByteArray& expected) {
+        return waitFor([&] {
+            clock.advance(1s);
+            const bool isRefreshed = test::refreshed(project);
+            viewer->refresh({});
+            return isRefreshed && repo.read("file.txt") == expected && text() + '\n' == QString(expected);
+        }, 20s);
+    }
+};
 
 TEST(BrokenLine, IsToldInItsPlaceAndReadAgain) {
     const Line line;
@@ -167,22 +177,52 @@ TEST_F(ViewerOnHost, KeepsWhatAFormatterThereHasNotRead) {
     DiffRequest request = file(repo, "file.txt");
     request.root = project->url;
     show(request);
-    const auto comesTo = [&](const QByteArray& expected) {
-        return waitFor([&] {
-            clock.advance(1s);
-            const bool isRefreshed = test::refreshed(*project);
-            viewer->refresh({});
-            return isRefreshed && repo.read("file.txt") == expected && text() + '\n' == QString(expected);
-        }, 20s);
-    };
     type("typed ", 0);
-    ASSERT_TRUE(comesTo("typed 1\n2\n"));
+    ASSERT_TRUE(comesToHold(*project, "typed 1\n2\n"));
     repo.write("file.txt", "1\ntwo\n");
-    EXPECT_TRUE(comesTo("typed 1\ntwo\n")) << text().toStdString();
+    EXPECT_TRUE(comesToHold(*project, "typed 1\ntwo\n")) << text().toStdString();
     type("more ", 0);
-    ASSERT_TRUE(comesTo("more typed 1\ntwo\n"));
+    ASSERT_TRUE(comesToHold(*project, "more typed 1\ntwo\n"));
     repo.git({"checkout", "--", "file.txt"});
-    EXPECT_TRUE(comesTo("1\n2\n")) << text().toStdString();
+    EXPECT_TRUE(comesToHold(*project, "1\n2\n")) << text().toStdString();
+}
+
+TEST_F(ViewerOnHost, KeepsWhatAFormatterThereWritesOverWhileAnotherFileIsShown) {
+    repo.commit("First", "file.txt", "1\n2\n");
+    repo.commit("Second", "other.txt", "3\n");
+    const auto project = test::projectOf(host.location(repo.path()));
+    ASSERT_TRUE(test::refreshed(*project));
+    DiffRequest request = file(repo, "file.txt"), other = file(repo, "other.txt");
+    request.root = other.root = project->url;
+    show(request);
+    type("typed ", 0);
+    ASSERT_TRUE(comesToHold(*project, "typed 1\n2\n"));
+    show(other);
+    repo.write("file.txt", "1\ntwo\n");
+    show(request);
+    type("more ", 0);
+    EXPECT_TRUE(comesToHold(*project, "more typed 1\ntwo\n")) << repo.read("file.txt").toStdString();
+}
+
+// By the time there it has come a moment after the save.
+TEST_F(ViewerOnHost, KeepsWhatAFormatterThereWritesOverWhileTheLineIsSilent) {
+    repo.commit("First", "file.txt", "1\n2\n");
+    const auto project = test::projectOf(host.location(repo.path()));
+    ASSERT_TRUE(test::refreshed(*project));
+    DiffRequest request = file(repo, "file.txt");
+    request.root = project->url;
+    show(request);
+    type("typed ", 0);
+    ASSERT_TRUE(save());
+    ASSERT_TRUE(waitFor([&] { return !viewer->typed->isOnItsWay(); }));
+    host.fallSilent();
+    repo.write("file.txt", "1\ntwo\n");
+    for (int minutes = 0; minutes < 3; ++minutes) {
+        clock.advance(1min);
+        waitFor([] { return false; }, 50ms);
+    }
+    host.speakAgain();
+    EXPECT_TRUE(comesToHold(*project, "typed 1\ntwo\n")) << repo.read("file.txt").toStdString();
 }
 
 TEST_F(ViewerOnHost, KeepsNobodyWaitingInOtherRepositories) {

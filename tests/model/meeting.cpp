@@ -339,7 +339,7 @@ struct World final : Surroundings {
         lastSeen = opened;
         former.reset();
     }
-    std::optional<QString> write(const QByteArray& now) override {
+    std::optional<Found> write(const QByteArray& now) override {
         letOthersWork();
         onItsWay = *wordsOf(now) & ~openedWords;
         if (opened == number) {

@@ -94,14 +94,13 @@ TEST_P(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
         // A text that was opened after the stash has none of its words.
         const QByteArrayView which = name;
         const QByteArray word = which.contains("window") ? "new " : which.contains("again") ? "newer " : "and ";
-        expected = host || word == "and " ? word + expected : expected.replace("one", word + "one");
+        expected = word == "and " ? word + expected : expected.replace("one", word + "one");
         EXPECT_EQ(repo.read("a.txt"), expected);
     }
 }
 
 // It had not yet been seen here what the stash took along.
 TEST_P(SavingBesideAStash, WaitsForWhatAnotherProgramHasJustWritten) {
-    if (host) GTEST_SKIP() << "only this machine can tell";
     type("and ", 0);
     repo.write("a.txt", "my one\ntwo\ntheirs\n");
     repo.git({"stash"});
@@ -207,7 +206,6 @@ TEST_P(SavingBesideAStash, SavesAtOnceWhereItWasApplied) {
 
 // `--keep-index` leaves them in the file until a reset, before they come back.
 TEST_P(SavingBesideAStash, WaitsWhereItHasLeftWhatIsStaged) {
-    if (host) GTEST_SKIP() << "only this machine can tell";
     repo.git({"add", "a.txt"});
     repo.git({"stash", "--keep-index"});
     look();

@@ -7,8 +7,10 @@
 #include "remote/LostAnswers.h"
 #include "remote/SSHSession.h"
 #include "remote/Scratch.h"
+#include "remote/SeenThere.h"
 #include "support/application.h"
 #include "support/disks.h"
+#include "support/repository.h"
 #include "support/sshd.h"
 
 #include <gmock/gmock.h>
@@ -71,15 +73,15 @@ TEST_P(EveryMachine, WritesOnlyOverWhatIsExpected) {
     }
     EXPECT_EQ(folder.read("it's"), "old and long");
 
-    const WriteOutcome written{.kind = Kind::written};
-    EXPECT_EQ(HostFiles::writeInPlace("new", at(folder, "it's"), holding("old and long")), written);
+    constexpr Kind written = Kind::written;
+    EXPECT_EQ(HostFiles::writeInPlace("new", at(folder, "it's"), holding("old and long")).kind, written);
     EXPECT_EQ(folder.read("twin"), "new");
     EXPECT_EQ(files::info(folder.path("twin"))->mode, 0751);
-    EXPECT_EQ(HostFiles::writeInPlace("new and longer", at(folder, "it's"), Expected::any()), written);
+    EXPECT_EQ(HostFiles::writeInPlace("new and longer", at(folder, "it's"), Expected::any()).kind, written);
     EXPECT_EQ(folder.read("twin"), "new and longer");
-    EXPECT_EQ(HostFiles::writeInPlace("", at(folder, "twin"), Expected::any()), written);
+    EXPECT_EQ(HostFiles::writeInPlace("", at(folder, "twin"), Expected::any()).kind, written);
     EXPECT_EQ(folder.read("it's"), "");
-    EXPECT_EQ(HostFiles::writeInPlace("x", at(folder, "a/b c/d"), Expected::absent()), written);
+    EXPECT_EQ(HostFiles::writeInPlace("x", at(folder, "a/b c/d"), Expected::absent()).kind, written);
     EXPECT_EQ(folder.read("a/b c/d"), "x");
 }
 
@@ -232,6 +234,37 @@ TEST_P(EveryHost, HaveAnotherStampForOtherContents) {
     put("two");
     EXPECT_NE(stamp(repo), settled);
     EXPECT_NE(stamp(folder.location()), here);
+}
+
+TEST_P(EveryHost, TellsWhatAFileHoldsAndWhoseItIs) {
+    const test::Host host({.shell = GetParam()});
+    const test::Repository repo;
+    const Location there = host.location(repo.path());
+    const QByteArray committed("a\0\nb", 4);
+    repo.commit("first", "it's", committed);
+    repo.write("it's", "mine\n");
+    ASSERT_EQ(symlink("it's", repo.path("link").toUtf8()), 0);
+    const auto look = [&](const QString& path, const QByteArray& known) { return SeenThere::look(path, there, known, 1000); };
+    using State = SeenThere::State;
+    EXPECT_EQ(look("it's", "mine\n").bytes, "mine\n");
+    EXPECT_TRUE(look("it's", "").stashes.isEmpty());
+    repo.git({"stash"});
+    for (const QByteArray& known : {committed, QByteArray()}) {
+        const SeenThere seen = look("it's", known);
+        EXPECT_EQ(seen.state, State::Text);
+        EXPECT_EQ(seen.bytes, committed);
+        EXPECT_TRUE(seen.stashes.contains(repo.git({"rev-parse", "stash"}).trimmed().toLatin1()));
+        EXPECT_FALSE(seen.log);
+        EXPECT_FALSE(seen.git);
+        EXPECT_GE(seen.now, seen.changed);
+        EXPECT_LT(seen.now - seen.changed, 60);
+    }
+    repo.git({"worktree", "add", "--quiet", repo.path("other")});
+    EXPECT_TRUE(look("it's", "").log.value_or(QByteArray()).contains("reset: moving to HEAD"));
+    EXPECT_EQ(look("missing", "").state, State::Gone);
+    EXPECT_EQ(look("link", "").state, State::Refused);
+    repo.write("it's", QByteArray(1001, 'x'));
+    EXPECT_EQ(look("it's", "").state, State::Refused);
 }
 
 // A host may stop at any moment of a write, and what is there then is nobody else's.

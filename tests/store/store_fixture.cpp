@@ -53,7 +53,7 @@ std::shared_ptr<void> StoreTest::keepUnsaved(AppStore& window, const Location& r
     const auto document = std::make_shared<DiffDocument>(
         TextBuffer::empty(), std::make_shared<TextBuffer>(QStringList{"elsewhere"}), QList<Hunk>(), LanguageSpec::text());
     document->isPlainFile = true;
-    document->editing = EditInfo{.file = FileDigest::of("elsewhere", false)};
+    document->editing = EditInfo{.file = FileDigest::of("elsewhere")};
     const auto text = EditorSession::open(document, root, path, false);
     text->edit({{0, 0}, {0, 0}, "typed "}, EditorSession::Kind::typing, {});
     window.viewer->typed->begin(text, false);

@@ -59,7 +59,7 @@ std::pair<std::shared_ptr<TextBuffer>, EditInfo> editableSide(const SideBytes& s
     TextFormat format = text->format;
     // A file that was emptied has no line ending of its own to go on with.
     if (base && !bytes.contains('\n') && base->contains("\r\n")) format.newline = "\r\n";
-    return {buffer, EditInfo{.format = format, .crlf = text->crlf, .file = FileDigest::of(bytes, file.isRemote()), .base = base}};
+    return {buffer, EditInfo{.format = format, .crlf = text->crlf, .file = FileDigest::of(bytes), .base = base}};
 }
 
 }  // namespace qorv

@@ -270,34 +270,38 @@ std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was
     return {};
 }
 
-// All working trees of a repository share one list. A stash that was made here has set the files back, which the log of this tree
-// tells, or is about to.
-static bool wasMadeHere(qint64 time, const Location& gitDirectory, const Location& repo) {
-    const auto has = [&](const char* name) { return files::exists(gitDirectory.child(name).path()); };
-    if ((!has("commondir") && !has("worktrees")) || isUsingFiles(repo)) return true;
-    const auto log = HostFiles::readRegularFile(gitDirectory.child("logs/HEAD"));
-    if (!log || log->isEmpty()) return false;
+// All working trees of a repository share one list. A stash that was made in this one has set its files back, which its own log
+// tells.
+static bool hasSetBack(const QByteArray& log, qint64 stashed) {
     constexpr qint64 longest = 10;                 // seconds between both
-    return std::ranges::any_of(records(*log, '\n') | std::views::reverse | std::views::take(8), [&](const QByteArrayView line) {
-        const qint64 since = timeOf(line) - time;
+    return !log.isEmpty() &&
+           std::ranges::any_of(records(log, '\n') | std::views::reverse | std::views::take(8), [&](const QByteArrayView line) {
+        const qint64 since = timeOf(line) - stashed;
         return line.endsWith("reset: moving to HEAD") && since >= 0 && since < longest;
     });
 }
 
-QStringList youngStashes(qint64 after, const Location& repo) {
+QStringList youngStashes(const QByteArray& list, const std::optional<QByteArray>& log, qint64 after, qint64 now) {
     constexpr qint64 longest = 30;                 // seconds
-    const Location gitDirectory = Location::folder(gitFolder(repo.path()));
-    const auto log = HostFiles::readRegularFile(stashLog(gitDirectory));
-    if (!log || log->isEmpty()) return {};
-    const qint64 now = QDateTime::currentSecsSinceEpoch();
     QStringList all;
-    for (const QByteArrayView line : records(*log, '\n') | std::views::reverse) {
+    if (list.isEmpty()) return all;
+    for (const QByteArrayView line : records(list, '\n') | std::views::reverse) {
         const qint64 time = timeOf(line);
         if (now - time > longest || time <= after) break;
         const auto names = fields(line, ' ', 3);
-        if (names.size() == 3 && wasMadeHere(time, gitDirectory, repo)) all.append(QString::fromLatin1(names[1]));
+        if (names.size() == 3 && (!log || hasSetBack(*log, time))) all.append(QString::fromLatin1(names[1]));
     }
     return all;
+}
+
+QStringList youngStashes(qint64 after, const Location& repo) {
+    const Location gitDirectory = Location::folder(gitFolder(repo.path()));
+    const auto list = HostFiles::readRegularFile(stashLog(gitDirectory));
+    const QStringList all = youngStashes(list.value_or(QByteArray()), {}, after, QDateTime::currentSecsSinceEpoch());
+    const auto has = [&](const char* name) { return files::exists(gitDirectory.child(name).path()); };
+    if (all.isEmpty() || (!has("commondir") && !has("worktrees")) || isUsingFiles(repo)) return all;
+    const auto log = HostFiles::readRegularFile(gitDirectory.child("logs/HEAD"));
+    return youngStashes(*list, log.value_or(QByteArray()), after, QDateTime::currentSecsSinceEpoch());
 }
 
 StashedFile fileInStash(const QString& stash, const QString& path, const Location& repo) {

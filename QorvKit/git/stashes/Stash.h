@@ -33,6 +33,9 @@ std::optional<QByteArray> beforeStash(const QString& path, const QByteArray& was
 // The hashes of those that were made here after that second and in the last half minute, the latest first: scripts make them for
 // a moment. Asks no Git. Only on this machine.
 QStringList youngStashes(qint64 after, const Location& repo);
+// The same from the log of the stashes, by the clock of the machine that has it. `log`: that of the working tree, where a
+// repository has several.
+QStringList youngStashes(const QByteArray& list, const std::optional<QByteArray>& log, qint64 after, qint64 now);
 // A file as such a stash has found it, and as it is without its changes; both as Git writes them to the disk.
 struct StashedFile {
     std::optional<QByteArray> before, stashed;
