@@ -1,7 +1,9 @@
 #include "canvas/CodeScrollContainer.h"
+#include "model/Following.h"
 #include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/files/files.h"
+#include "remote/SSHConnection.h"
 #include "store/search/FindInPathModel.h"
 #include "store/search/Search.h"
 #include "store/store_fixture.h"
@@ -50,6 +52,21 @@ TEST_F(FindInFiles, WaitsForNoSilentHost) {
     host.cutConnections();
     EXPECT_TRUE(waitFor([&] { return !finder.isSearching.peek(); }));
     EXPECT_EQ(finder.unsearched.peek(), QStringList(far.name.peek()));
+}
+
+TEST_F(FindInFiles, SearchesAHostOnceItAnswersAgain) {
+    const Host host;
+    const auto place = host.location(repository.path());
+    Project& far = add(place.projectKey());
+    host.refuseLogins();
+    host.cutConnections();
+    finder.setAllProjects(true);
+    EXPECT_EQ(search("nothing"), "a.txt:2:nothing");
+    EXPECT_EQ(finder.unsearched.peek(), QStringList(far.name.peek()));
+    host.acceptLogins();
+    SSHConnection::connection(host.target()).clearFailure();
+    far.following.refresh();
+    EXPECT_TRUE(waitFor([&] { return finder.hits.peek().size() == 2; }));
 }
 
 TEST_F(FindInFiles, FindsWhatIsMeant) {

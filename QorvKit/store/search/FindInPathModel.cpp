@@ -8,6 +8,7 @@
 #include "platform/tasks/stop.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/language.h"
+#include "remote/BrokenLine.h"
 #include "settings/ViewerSettings.h"
 #include "store/AppStore.h"
 #include "store/GoneOn.h"
@@ -74,10 +75,9 @@ QList<SearchMatch> matchesAround(int line, const QStringList& lines, const Patte
 void FindInPathModel::open(const std::optional<QString>& text) {
     focusToken.set(FocusToken::next());
     isViewerSaved = false;
-    const auto last = text ? Hit() : hits.peek().value(selected.peek());
-    if (text) query.set(*text);
+    if (!text) return searchAgain();
+    query.set(*text);
     search();
-    if (!last.path.isEmpty()) lastChosen = last;
 }
 
 void FindInPathModel::close() {
@@ -129,6 +129,7 @@ void FindInPathModel::search() {
     isTruncated.set(false);
     errorText.set({});
     problem.reset();
+    unreached.reset();
     unsearched.set({});
     isSearching.set(false);
     generation.set(generation.peek() + 1);
@@ -144,6 +145,12 @@ void FindInPathModel::search() {
     searching.replace(weak_from_this(), [this, projects = searchedProjects(), text = query.peek(), options = options.peek()] {
         return searchIn(projects, text, options);
     });
+}
+
+void FindInPathModel::searchAgain() {
+    const auto last = hits.peek().value(selected.peek());
+    search();
+    if (!last.path.isEmpty()) lastChosen = last;
 }
 
 FindInPathModel::Projects FindInPathModel::searchedProjects() const {
@@ -165,10 +172,16 @@ Task<> FindInPathModel::searchIn(Projects projects, QString text, GrepOptions op
     const bool foundAny = !hits.peek().isEmpty();
     isSearching.set(false);
     isTruncated.set(hits.peek().size() >= mostHits || (problem && foundAny));
-    if (foundAny) co_return answerReturn();
-    returned.reset();
-    clearPreview();
-    if (problem) errorText.set(messageOf(*problem));
+    if (foundAny) {
+        answerReturn();
+    } else {
+        returned.reset();
+        clearPreview();
+        if (problem) errorText.set(messageOf(*problem));
+    }
+    if (!unreached) co_return;
+    co_await hostAnswers(*unreached);
+    delayed = after(0ms, [this] { searchAgain(); });                     // which ends this task
 }
 
 Task<> FindInPathModel::searchOnMachine(Projects projects, QString text, GrepOptions options) {
@@ -185,11 +198,18 @@ Task<> FindInPathModel::searchOnMachine(Projects projects, QString text, GrepOpt
                 if (kept && !(stop && *stop)) kept->append(batch);
             });
         };
-        try {
-            co_await background([&, repo = project->url] { Git::grep(text, options, repo, left, tell); });
-        } catch (const Error& error) {             // one repository that fails keeps nobody from searching the others
+        // One repository that fails keeps nobody from searching the others.
+        const auto leaveOut = [&](const Error& error) {
             if (!problem) problem = error;
             unsearched.modify([&](auto& names) { names.append(project->name.peek()); });
+        };
+        try {
+            co_await background([&, repo = project->url] { Git::grep(text, options, repo, left, tell); });
+        } catch (const SSHError& error) {
+            leaveOut(error);
+            if (error.kind != SSHError::Kind::remote) unreached = project->url;
+        } catch (const Error& error) {
+            leaveOut(error);
         }
     }
 }

@@ -80,6 +80,7 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
     void tell();                                   // what was appended
     bool findAgain(int from);
     void answerReturn();
+    void searchAgain();                            // and select the same hit
     Projects searchedProjects() const;
 
     void updatePreview();
@@ -90,6 +91,7 @@ class FindInPathModel : public std::enable_shared_from_this<FindInPathModel> {
     TaskSlot searching, loading, marking;
     std::optional<Pattern> matcher;                // of the last search
     std::optional<Error> problem;                  // the first one of the last search
+    std::optional<Location> unreached;             // a host that did not answer in it: once it does, everything is searched again
     QSet<QString> files;                           // those with hits
     QList<Hit> untold;                             // the popup is built anew some 20 times a second, however fast they come
     std::optional<Hit> lastChosen;                 // in the search before; to be selected again unless the user moves
