@@ -1,5 +1,6 @@
 #include "platform/windows/window.h"
 
+#include "platform/drawing/fonts.h"
 #include "platform/files/prefs.h"
 #include "platform/processes/environment.h"
 #include "platform/processes/ownvariables.h"
@@ -283,6 +284,23 @@ TEST_F(Windows, TheMenuBarAsksAnewWhenItOpens) {
     ASSERT_TRUE(opened);
     EXPECT_EQ(shownItems(opened), QStringList{u"After"_qs});
     opened->close();
+}
+
+TEST_F(Windows, MenusGrowWithTheOtherTextsAndScrollWhereTheyAreTooTall) {
+    auto window = shown();
+    MainMenu bar(*window, [] { return Menu{{.title = u"File"_qs, .items = {{.title = u"a"_qs}}}}; });
+    auto* content = new QWidget;
+    window->setContent(content);
+    const int before = content->y();
+    setInterfaceSize(17);
+    EXPECT_TRUE(test::waitFor([&] { return content->y() > before; }));
+    QMenu menu;
+    for (int i = 0; i < 200; i++) menu.addAction(QString::number(i));
+    EXPECT_EQ(menu.font().pixelSize(), 17);
+    menu.popup({});
+    EXPECT_EQ(menu.actionGeometry(menu.actions().last()).left(), menu.actionGeometry(menu.actions().first()).left());
+    menu.close();
+    setInterfaceSize(13);
 }
 
 TEST_F(Windows, EscapeLeavesTheMenuBarAltogether) {

@@ -3,6 +3,8 @@
 #include "platform/tasks/observe.h"
 #include "platform/text/numbers.h"
 
+#include <QApplication>
+
 namespace qorv {
 
 namespace {
@@ -15,7 +17,11 @@ Observed<double>& chosenSize() {
 }  // namespace
 
 double interfaceSize() { return chosenSize().get(); }
-void setInterfaceSize(double size) { chosenSize().set(size); }
+void setInterfaceSize(double size) {
+    chosenSize().set(size);
+    // Menus, tips and file panels are Qt's own.
+    if (qApp) QApplication::setFont(widgetFont(font(pt(usualSize))));
+}
 double len(double length) { return rounded(length * interfaceSize() / usualSize); }
 double pt(double size) { return size * interfaceSize() / usualSize; }
 

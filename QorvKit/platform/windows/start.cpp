@@ -64,7 +64,7 @@ std::unique_ptr<QApplication> startPlatform(int& argc, char** argv) {
     QGuiApplication::setDesktopFileName(QStringLiteral("qorvel"));
     QApplication::setQuitOnLastWindowClosed(false);
     if (usesChinese()) translateQt(*app);
-    QApplication::setFont(widgetFont(font(13)));
+    QApplication::setFont(widgetFont(font(pt(13))));
     QTimer::singleShot(1000, app.get(), [] {       // opens each of them, which the first window need not wait for
         for (auto& family : missingFontFamilies()) {
             qWarning("The font %s is not installed; texts will not look as they should.", qUtf8Printable(family));

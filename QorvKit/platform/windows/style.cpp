@@ -35,6 +35,7 @@ class Style : public QProxyStyle {
 
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* result) const override {
         if (hint == SH_ToolTip_WakeUpDelay) return 600;
+        if (hint == SH_Menu_Scrollable) return true;         // else a tall one goes on beyond the side of the screen
         return QProxyStyle::styleHint(hint, option, widget, result);
     }
 
