@@ -3,6 +3,10 @@
 #include "support/application.h"
 #include "support/effort.h"
 
+#include <QGlyphRun>
+#include <QRawFont>
+#include <QTextLayout>
+
 #include <gtest/gtest.h>
 
 #include <random>
@@ -203,6 +207,16 @@ TEST_F(Fonts, TextIsShownAsItIsWritten) {
     EXPECT_NE(drawn(TextLine(u"icon 1x2.png", font(13))), drawn(TextLine(u"icon 1×2.png", font(13))));
     const TextLine arrow(u"->", font(13));
     EXPECT_NEAR(arrow.width(), widthOf(u"-", font(13)) + widthOf(u">", font(13)), 1e-6);
+    // In text fields as well, except where letters have to be joined.
+    for (const QString text : {"->", "1x2", "4 x 4"}) {
+        QTextLayout layout(text, widgetFont(font(50), text));
+        layout.beginLayout();
+        layout.createLine();
+        layout.endLayout();
+        const QRawFont own = QRawFont::fromFont(layout.font());
+        EXPECT_EQ(layout.glyphRuns().first().glyphIndexes(), own.glyphIndexesForString(text)) << text.toStdString();
+    }
+    EXPECT_EQ(widgetFont(font(13), u"سلام ->"), widgetFont(font(13)));
 }
 
 // A text is one picture, whatever spans it is made of and in however many parts it is drawn.

@@ -39,6 +39,7 @@ struct Font {
 Font font(double size, Weight = Weight::Regular, Design = Design::System);
 std::optional<Font> fontForFamily(const QString& exactName, double size);      // nothing when another family would take its place
 QFont widgetFont(const Font&);                     // for real widgets: rounded pixels
+QFont widgetFont(const Font&, QStringView text);   // for those that show what people write: "->" is no arrow
 
 void addOwnFonts();                                // those that come with the program; before any other is asked for
 QString shownFamily(Design);                       // the family that is really used

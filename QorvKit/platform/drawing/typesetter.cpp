@@ -428,6 +428,11 @@ struct KnownLines {
 
 }  // namespace
 
+QFont widgetFont(const Font& font, QStringView text) {
+    const QFont result = widgetFont(font);
+    return needsShaping(text) || runsToLeft(text) ? result : withoutShaping(result);
+}
+
 std::vector<Stretch> TypesetLine::stretchesOf(TextRange range) const {
     const qsizetype length = qsizetype(edges.size()) - 1;
     const qsizetype from = std::clamp<qsizetype>(range.at, 0, length), to = std::clamp(range.end(), from, length);

@@ -32,7 +32,7 @@ class Editor : public TextWidget<QPlainTextEdit> {
         isSameOwner = std::exchange(field, now).owner == now.owner;
         dress({
             .text = field.text,
-            .font = widgetFont(qorv::font(pt(12.5))),
+            .font = widgetFont(qorv::font(pt(12.5)), field.text.get()),
             .placeholder = field.placeholder,
             .name = field.placeholder,
             .focusToken = field.focusToken,

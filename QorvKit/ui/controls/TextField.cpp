@@ -24,7 +24,7 @@ class Line : public TextWidget<QLineEdit> {
         setEchoMode(field.isHidden ? QLineEdit::Password : QLineEdit::Normal);
         dress({
             .text = field.text,
-            .font = widgetFont(field.font),
+            .font = widgetFont(field.font, field.text.get()),
             .placeholder = field.placeholder,
             .name = field.name.isEmpty() ? field.placeholder : field.name,
             .focusToken = field.focusToken,

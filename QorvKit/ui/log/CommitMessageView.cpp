@@ -28,7 +28,7 @@ class LongText : public QPlainTextEdit {
 
     void update(const QString& text) {
         colorText(*this);
-        if (const QFont wanted = widgetFont(qorv::font(pt(12))); font() != wanted) setFont(wanted);
+        if (const QFont wanted = widgetFont(qorv::font(pt(12)), text); font() != wanted) setFont(wanted);
         if (shown == text) return;
         shown = text;
         setPlainText(text + '\n');                 // which keeps its last line out of the faded edge
