@@ -15,7 +15,7 @@ View ScrollBox::body() {
         .onFocusChange = [this](bool has) { hasKeyboard = has; },
     };
     bool scrolls = scroller.contentLength() > scroller.visibleLength();
-    return Scroll(content, {.hugsContent = true, .most = most, .scroller = scroller})
+    return Scroll(content, {.hugsContent = true, .most = most, .bars = Bars::Always, .scroller = scroller})
         .background(c.chip, 9).clip(9)
         .border(hasKeyboard ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 9)
         .background(scrolls ? View(keys) : nothing).list(name)

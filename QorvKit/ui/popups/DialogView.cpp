@@ -73,7 +73,7 @@ View DialogView::head() const {
         VStack({.spacing = 6, .align = Align::Left}, {
             request.repository ? Text(*request.repository).font(pt(12.5), Medium).color(color).lines(1) : nothing,
             Text(request.title).font(pt(15), Semibold).color(chrome().textPrimary).rigid(false, true),
-            request.message.isEmpty() ? nothing : Scroll(message, {.hugsContent = true}),
+            request.message.isEmpty() ? nothing : Scroll(message, {.hugsContent = true, .bars = Bars::Always}),
         }).expandWidth(Align::Left),
     });
 }

@@ -93,7 +93,7 @@ View KeymapView::body() {
     });
     return VStack({.spacing = 0}, {
         PopupHead(say("Keymap", "快捷键"), say("Click a line to change its keys", "点一行修改它的快捷键")),
-        Scroll(columns.padding(20), {.hugsContent = true, .most = 560}),
+        Scroll(columns.padding(20), {.hugsContent = true, .most = 560, .bars = Bars::Always}),
         Fill(chrome().hairline).frame({.height = 1}),
         footer(),
     }).onDisappear([recorder = store->shortcutRecorder] { recorder->stop(); });

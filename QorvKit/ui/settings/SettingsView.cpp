@@ -66,7 +66,8 @@ View SettingsView::body() {
     })});
     // Each scrolls by itself: one that is opened after a long one begins at its top.
     View content = ZStack(Align::TopLeft, {ForEach(sections, [this](Section each) {
-        return visited->contains(each) ? Scroll(contentFor(each)).hidden(each != section).id(each) : nothing;
+        if (!visited->contains(each)) return nothing;
+        return Scroll(contentFor(each), {.bars = Bars::Always}).hidden(each != section).id(each);
     })});
     return VStack({.spacing = 0}, {
         PopupHead(say("Settings", "设置")),
