@@ -76,20 +76,35 @@ void CanvasPainter::placeHunkButtons() {
     }
 }
 
+// All three stand beside the first marker. Where they would cover it, two of them go down to the middle one, which has no name.
 void CanvasPainter::placeConflictButtons() {
+    using enum ConflictChoice;
     if (canvas.shownMode() == CanvasMode::single && !canvas.document->isPlainFile) return;
+    constexpr double between = 6;
     const Font titles = choiceFont(font.size);
-    for (int i = 0; i < canvas.conflicts.size(); i++) {
-        const double top = topOf(canvas.paneRowOfLine(canvas.conflicts[i].start, Side::right), Side::right);
-        if (top <= -line || top >= canvas.height()) continue;
-        double right = canvas.width() - CodeCanvasView::rulerWidth - 10;
-        for (const auto choice : {ConflictChoice::both, ConflictChoice::theirs, ConflictChoice::ours}) {
-            const QSizeF size(std::ceil(widthOf(titleOf(choice), titles) + 14),
-                              std::min(std::ceil(measure(titles).height() + 4), line - 2));
-            const QRectF frame(QPointF(right - size.width(), canvas.pixelAligned(top + (line - size.height()) / 2)), size);
-            canvas.buttons.append({.kind = CanvasButton::conflict, .index = i, .choice = choice, .frame = frame});
-            right = frame.left() - 6;
+    const double height = std::min(std::ceil(measure(titles).height() + 4), line - 2);
+    const double end = canvas.width() - CodeCanvasView::rulerWidth - 10;
+    const auto width = [&](ConflictChoice choice) { return std::ceil(widthOf(titleOf(choice), titles) + 14); };
+    const double all = width(ours) + width(theirs) + width(both) + 2 * between;
+    const double textStart = canvas.textFrame(Side::right).left() + CodeCanvasView::textInset;
+
+    const auto add = [&](int block, int marker, const QList<ConflictChoice>& fromTheRight) {
+        const double top = topOf(canvas.paneRowOfLine(marker, Side::right), Side::right);
+        if (top <= -line || top >= canvas.height()) return;
+        double right = end;
+        for (const auto choice : fromTheRight) {
+            const QSizeF size(width(choice), height);
+            const QRectF frame(QPointF(right - size.width(), canvas.pixelAligned(top + (line - height) / 2)), size);
+            canvas.buttons.append({.kind = CanvasButton::conflict, .index = block, .choice = choice, .frame = frame});
+            right = frame.left() - between;
         }
+    };
+    for (int i = 0; i < canvas.conflicts.size(); i++) {
+        const ConflictBlock& conflict = canvas.conflicts[i];
+        const double room = end - textStart - canvas.typesetLine(Side::right, conflict.start).width();
+        const bool isCovered = room < all + between;
+        add(i, conflict.start, isCovered ? QList{ours} : QList{both, theirs, ours});
+        if (isCovered) add(i, conflict.middle, {both, theirs});
     }
 }
 

@@ -75,17 +75,17 @@ QRectF CodeCanvasView::textFrame(Side pane) const {
 }
 
 double CodeCanvasView::wrapWidth(Side side) const {
-    double buttonRoom = 0;
+    const double room = textFrame(side).width() - textInset - codeFont.charWidth;
+    double buttonRoom = 0;                         // in a narrow view text matters more
     if (!isSideBySide()) {
         if (!conflicts.isEmpty()) {
-            buttonRoom = 260;
+            buttonRoom = std::clamp(room - 40 * codeFont.charWidth, 0.0, 260.0);
         } else if (showsRevertButtons || commitTicks) {
-            buttonRoom = CanvasButton::side(CanvasButton::revert, codeFont.lineHeight) +
-                         CanvasButton::side(CanvasButton::tick, codeFont.lineHeight) + 26;
+            buttonRoom = std::min(room / 2, CanvasButton::side(CanvasButton::revert, codeFont.lineHeight) +
+                                                CanvasButton::side(CanvasButton::tick, codeFont.lineHeight) + 26);
         }
     }
-    const double room = textFrame(side).width() - textInset - codeFont.charWidth;
-    return std::max(room - std::min(buttonRoom, room / 2), 8 * codeFont.charWidth);    // in a narrow view text matters more
+    return std::max(room - buttonRoom, 8 * codeFont.charWidth);
 }
 
 double CodeCanvasView::pixelAligned(double length) const {

@@ -124,6 +124,29 @@ TEST_F(CanvasPointing, ConflictsAreSettledByTheirButtons) {
     EXPECT_EQ(tips, QStringList({"HEAD", "Stashed &lt;changes&gt;", ""}));
 }
 
+TEST_F(CanvasPointing, ButtonsOfAConflictLeaveItsMarkersFree) {
+    const QStringList lines{"<<<<<<< HEAD", "a", "=======", "b", ">>>>>>> side"};
+    const auto ends = [&] {
+        QList<double> ends;
+        for (const QString& each : lines) ends.append(pointOf(Side::right, int(ends.size()), int(each.size())).x());
+        return ends;
+    };
+    for (const auto mode : {CanvasMode::sideBySide, CanvasMode::unified}) {
+        show({"+<<<<<<< HEAD", " a", "+=======", "+b", "+>>>>>>> side"}, mode);
+        canvas->setConflicts(ConflictBlock::parse(lines));
+        for (const int width : {1400, 800, 580, 340}) {
+            if (width < 500 && mode == CanvasMode::sideBySide) continue;   // so narrow it is never shown side by side
+            container->resize(width, 400);
+            settle();
+            ASSERT_EQ(canvas->shownButtons().size(), 3) << width;
+            for (const CanvasButton& each : canvas->shownButtons()) {
+                const int row = int(each.frame.center().y() / lineHeight());
+                EXPECT_GT(each.frame.left(), ends()[row]) << width << " row " << row;
+            }
+        }
+    }
+}
+
 TEST_F(CanvasPointing, ALongChangeKeepsItsButtonsInSight) {
     canvas->setShowsRevertButtons(true);
     for (const auto mode : {CanvasMode::sideBySide, CanvasMode::unified}) {
