@@ -14,17 +14,17 @@ constexpr double unlimited = std::numeric_limits<double>::infinity();
 constexpr double besideTerminal = 280;             // the least width of the viewer there
 
 struct Limits {
-    double usual, most;
+    double usual, least, most;
 };
 const Limits& limits(SizeKey key) {
     static constexpr std::array<Limits, sizeKeys.size()> all{{
-        {240, 480},                                // sidebarWidth
-        {300, 620},                                // listWidth
-        {260, unlimited},                          // listHeight
-        {280, unlimited},                          // terminalHeight
-        {460, unlimited},                          // terminalWidth
-        {320, unlimited},                          // sidebarHeight
-        {300, 620},                                // columnWidth
+        {240, 200, 480},                           // sidebarWidth
+        {300, 236, 620},                           // listWidth
+        {260, 120, unlimited},                     // listHeight
+        {280, 120, unlimited},                     // terminalHeight
+        {460, 200, unlimited},                     // terminalWidth
+        {320, 140, unlimited},                     // sidebarHeight
+        {300, 236, 620},                           // columnWidth
     }};
     return all[size_t(key)];
 }
@@ -154,8 +154,10 @@ class Arrangement {
         for (size_t i = 0; i < shares.size(); i++) {
             if (i == flex) continue;
             Share& share = shares[i];
-            share.most = std::max(maximum(*share.node->size), share.least);
-            share.length = std::min(share.most, std::max(wanted(*share.node->size), share.least));
+            const SizeKey key = *share.node->size;
+            share.most = std::max(maximum(key), share.least);
+            share.length = std::clamp(wanted(key), minimum(key), share.most);
+            share.least = std::clamp(share.least, minimum(key), share.length);         // its user may want less
             needed += share.least;
             excess += share.length - share.least;
         }
@@ -181,7 +183,7 @@ class Arrangement {
                                        .axis = axis,
                                        .sign = i < flex ? 1.0 : -1.0,
                                        .length = owner.length,
-                                       .least = owner.least,
+                                       .least = minimum(*owner.node->size),
                                        .most = std::max(owner.least, reach)});
             at += 1;
         }
@@ -203,6 +205,7 @@ std::optional<Preset> presetNamed(const QString& text) {
 }
 
 double defaultValue(SizeKey key) { return limits(key).usual; }
+double minimum(SizeKey key) { return limits(key).least; }
 double maximum(SizeKey key) { return limits(key).most; }
 bool growsWithText(SizeKey key) {
     using enum SizeKey;
@@ -213,8 +216,12 @@ Placement frames(Preset preset, const QSet<Region>& shown, const QMap<SizeKey, d
                  const Least& least) {
     Placement placement{.bounds = bounds, .frames = {}, .dividers = {}};
     Arrangement arrangement(shown, sizes, least, placement);
-    const bool hasRoom = preset != Preset::terminalRight || arrangement.leastLength(tree(preset), Axis::row) <= bounds.width();
-    arrangement.place(tree(hasRoom ? preset : Preset::standard), bounds);
+    const Node chosen = tree(preset), standard = tree(Preset::standard);
+    const auto lacksRoom = [&](Axis axis) {
+        const double needed = arrangement.leastLength(chosen, axis);
+        return needed > along(axis, bounds.size()) && needed > arrangement.leastLength(standard, axis);
+    };
+    arrangement.place(lacksRoom(Axis::row) || lacksRoom(Axis::column) ? standard : chosen, bounds);
     return placement;
 }
 

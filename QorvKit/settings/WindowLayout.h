@@ -31,10 +31,11 @@ QString name(Preset);
 std::optional<Preset> presetNamed(const QString&);
 
 double defaultValue(SizeKey);
+double minimum(SizeKey);
 double maximum(SizeKey);                           // infinite for most heights
 bool growsWithText(SizeKey);                       // its region is full of it
 
-// The room that the others leave a region, as long as they have any to give.
+// The room that the others leave a region, as long as they have any to give. Its user may want less.
 struct Least {
     QSizeF sidebar{200, 140}, list{236, 120}, viewer{280, 39}, terminal{200, 120};
 };
@@ -54,8 +55,8 @@ struct Placement {
     QList<Divider> dividers;
 };
 
-// Missing lengths take their defaults. A terminal that has no room at the right lies below the viewer. In a rectangle that is too
-// small the frames run past its far edge.
+// Missing lengths take their defaults. Where the preset has too little room, such as for a terminal at the right, the regions lie
+// as in the standard one, if that needs less. In a rectangle that is too small the frames run past its far edge.
 Placement frames(Preset, const QSet<Region>& shown, const QMap<SizeKey, double>& sizes, const QRectF& bounds, const Least& = {});
 
 std::optional<QRectF> frame(Region, const Frames&);

@@ -70,6 +70,34 @@ TEST(WindowLayout, PutsATerminalWithoutRoomBelowTheViewer) {
     EXPECT_THAT(placed(Preset::terminalRight, enough), testing::HasSubstr("terminal 719,0 420×800"));
 }
 
+// A list that lies below another keeps its lines, unless its user has pulled it smaller.
+TEST(WindowLayout, LeavesLowRegionsTheirLeast) {
+    const Least least{.sidebar = {200, 200}, .list = {236, 250}};
+    const auto heightOfList = [&](Preset preset, double height, const QMap<SizeKey, double>& sizes) {
+        return frame(Region::list, frames(preset, everything, sizes, QRectF(0, 0, 1200, height), least).frames)->height();
+    };
+    EXPECT_EQ(heightOfList(Preset::compact, 500, {{SizeKey::sidebarHeight, 320}}), 250);
+    EXPECT_EQ(heightOfList(Preset::compact, 450, {}), 450) << "it has no room below the sidebar";
+    EXPECT_EQ(heightOfList(Preset::listTop, 800, {{SizeKey::listHeight, 130}}), 130);
+    EXPECT_EQ(heightOfList(Preset::listTop, 250 + 39 + 120 + 2, {{SizeKey::listHeight, 300}}), 250);
+}
+
+// Dragged narrower, it doesn't jump back and forth.
+TEST(WindowLayout, ANarrowingWindowTakesTheComparisonItsRoomOnce) {
+    constexpr double enough = 576;
+    for (const Preset preset : presets) {
+        if (preset == Preset::terminalRight) continue;         // it goes below meanwhile
+        int changes = 0;
+        bool hadRoom = true;
+        for (int width = 1600; width > 600; width--) {
+            const auto placed = frames(preset, everything, {}, QRectF(0, 0, width, 800), {.viewer = {enough, 39}}).frames;
+            const bool hasRoom = frame(Region::viewer, placed)->width() >= enough;
+            changes += std::exchange(hadRoom, hasRoom) != hasRoom;
+        }
+        EXPECT_EQ(changes, 1) << name(preset).toStdString();
+    }
+}
+
 TEST(WindowLayout, GivesTheRoomOfHiddenRegionsToTheOthers) {
     EXPECT_EQ(summary(laidOut(Preset::standard, 1200, {Region::sidebar, Region::list})),
               "sidebar 0,0 240×800\nlist 241,0 959×800\n+ 240,0 1×800 240 in 200…480\n");

@@ -144,16 +144,12 @@ TEST_F(Root, KeepsTheHeadOfALowPanel) {
     const test::Repository repository;
     repository.write("new.txt", "new");
     AddingProjects::addFolders(*store, {repository.location()});
-    store->settings.regions.layout.set(WindowLayout::Preset::listTop);
     store->terminals->isVisible.set(true);
     Probe probe(root(), {880, 420});
     ASSERT_TRUE(test::waitFor([&] { return probe.has("Working Tree"); }));
-    double header = store->titlebarHeight;
-    auto frames = WindowLayout::frames(WindowLayout::Preset::listTop, Regions::visibleRegions(*store),
-                                       store->settings.regions.sizes(), {0, 0, 880, 420}, {.viewer = {280, header + 90}})
-                      .frames;
-    double top = WindowLayout::frame(WindowLayout::Region::viewer, frames)->top();
-    EXPECT_NEAR(probe.find("Layout and the parts shown…").frame().center().y(), top + header / 2, 1);
+    probe.resize({880, 150});
+    probe.settle();
+    EXPECT_NEAR(probe.find("Layout and the parts shown…").frame().center().y(), store->titlebarHeight / 2, 1);
 }
 
 TEST_F(Root, ToastsTakeClicksOnlyForTheirButton) {

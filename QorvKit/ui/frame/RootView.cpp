@@ -122,14 +122,17 @@ View RootView::body() {
     }).background(c.window).dropTarget(folderDrop()).provide(&*layouts);
 }
 
-// A few lines can be read in each region, and both sides of a comparison.
+// So that a few lines can be read in each region, and both sides of a comparison.
 WindowLayout::Least RootView::leastRoom() const {
     const auto grown = [](double length) { return std::max(length, len(length)); };
-    WindowLayout::Least least;
-    least.sidebar.setWidth(grown(least.sidebar.width()));
-    least.list.setWidth(grown(least.list.width()));
-    least.viewer = {std::ceil(store->viewer->leastComparison()), store->titlebarHeight + 90};
-    return least;
+    const double header = store->titlebarHeight + 1, messageBox = 96;
+    const double projects = 97, files = 104, banner = 45, counts = 41, changes = 72, titles = 58, code = 72;
+    const bool isMessageBeside = store->settings.regions.layout == WindowLayout::Preset::listTop;
+    return {
+        .sidebar = {grown(200), header + grown(projects + files)},
+        .list = {grown(236), header + messageBox + grown(banner + counts + (isMessageBeside ? 0 : changes))},
+        .viewer = {std::ceil(store->viewer->leastComparison()), header + grown(titles) + code},
+    };
 }
 
 Placement RootView::placement(QSizeF size) const {

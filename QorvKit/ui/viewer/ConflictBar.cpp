@@ -8,6 +8,7 @@
 #include "store/ResolvingConflicts.h"
 #include "store/Viewing.h"
 #include "themes/ChromeColors.h"
+#include "ui/controls/Modest.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/SegmentedPicker.h"
 
@@ -25,7 +26,8 @@ View ConflictBar::body() {
     const View bothSides = HStack({.spacing = 10}, {sideButton(ConflictSide::ours, say("Keep HEAD’s", "保留 HEAD 的")),
                                                     sideButton(ConflictSide::theirs, say("Take Incoming", "采用传入的"))});
     const QString whose = sides();
-    const View names = whose.isEmpty() ? nothing : Text(whose).font(pt(11.5)).color(c.textSecondary).toolTip(whose);
+    const View names = whose.isEmpty() ? nothing
+        : Modest(Text(whose).font(pt(11.5)).color(c.textSecondary).lines(1), unbounded, len(80)).toolTip(whose);
     const View sign = Symbol(isSettled ? "checkmark.circle.fill" : "exclamationmark.triangle.fill", pt(12), Semibold).color(tint);
     const View title = Text(problem.value_or(Git::conflictsText(count))).font(pt(12), Semibold).color(c.textPrimary);
     auto row = [](const Views& parts) { return HStack({.spacing = 10}, parts).frame({.height = len(36)}); };
