@@ -176,7 +176,8 @@ void CanvasPainter::paintInsertionMarks(Side pane, const QRectF& frame) {
         const double top = topOf(hunk.lines(pane).from, pane);
         if (top > canvas.height()) break;
         if (!hunk.lines(pane).isEmpty()) continue;
-        painter.fillRect(QRectF(frame.left(), top - 1, frame.width(), 2), tintOf(changeOf(hunk)).mark);
+        const QRectF mark(frame.left(), canvas.pixelAligned(top - 1), frame.width(), canvas.pixelAligned(2));
+        painter.fillRect(mark, tintOf(changeOf(hunk)).mark);
     }
 }
 

@@ -13,6 +13,7 @@ void CanvasPainter::paintRibbons() {
     painter.setClipRect(strip);
     painter.fillRect(strip, theme.background);
     painter.setRenderHint(QPainter::Antialiasing);
+    const QRectF reach = strip.adjusted(-1, 0, 1, 0);    // no seams where the strip ends within a pixel of the screen
 
     const auto& hunks = canvas.document->hunks;
     for (int i = firstHunkInSight(); i < hunks.size(); i++) {
@@ -22,14 +23,14 @@ void CanvasPainter::paintRibbons() {
         if (std::min(left.top, right.top) > strip.height()) break;
         const Tint& tint = tintOf(changeOf(hunk));
         const bool isLeftOut = canvas.commitTicks && canvas.commitTicks->inclusionOf(hunk) == Inclusion::off;
-        paintRibbon(strip, left, right, isLeftOut ? leftOut(tint.line) : tint.line,
+        paintRibbon(reach, left, right, isLeftOut ? leftOut(tint.line) : tint.line,
                     isPointedOut(i) ? tint.mark : QColor());
     }
     if (const auto* layout = canvas.currentWrapLayout()) {
         for (const WrapLayout::Fold& fold : layout->folds) {
             const Extent left = extentOf(Side::left, fold.rows[0]), right = extentOf(Side::right, fold.rows[1]);
             if (std::min(left.top, right.top) > strip.height()) break;
-            paintRibbon(strip, left, right, foldColor(false), {});
+            paintRibbon(reach, left, right, foldColor(false), {});
         }
     }
     painter.restore();

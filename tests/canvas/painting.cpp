@@ -33,6 +33,17 @@ TEST_F(CanvasPainting, PartsLookLikeTheWhole) {
     }
 }
 
+// Where a desktop enlarges everything by a half, the strip between the panes may end within a pixel.
+TEST_F(CanvasPainting, ChangesLeadFromPaneToPaneWithoutASeam) {
+    show(numbered("+", 10), CanvasMode::sideBySide);
+    for (const double fraction : {0.4, 0.401, 0.402, 0.403}) {
+        canvas->setSplitFraction(fraction);
+        const QImage picture = settle(1.5);
+        const int edge = int(canvas->connectorFrame()->right() * 1.5), y = int(3.5 * lineHeight() * 1.5);
+        for (int x = edge - 4; x < edge + 4; x++) EXPECT_EQ(picture.pixel(x, y), picture.pixel(edge + 4, y)) << x - edge;
+    }
+}
+
 TEST_F(CanvasPainting, FitsIntoAnySize) {
     canvas->setShowsRevertButtons(true);
     canvas->setConflicts({{.start = 1, .middle = 2, .end = 3}});

@@ -77,7 +77,7 @@ class CanvasTest : public testing::Test {
         settle();
     }
     // Everything painted: buttons can be pressed only then.
-    QImage settle(int ratio = 1) {
+    QImage settle(double ratio = 1) {
         QCoreApplication::processEvents();
         QImage image(canvas->size() * ratio, QImage::Format_RGB32);
         image.setDevicePixelRatio(ratio);
