@@ -155,9 +155,10 @@ struct DrawingNode : Leaf {
     };
     std::unique_ptr<Memory> remember(Element& e) const override { return std::make_unique<Kept>(e); }
     void paint(const Element& e, const Canvas& canvas) const override {
+        const QRectF frame = snapped(canvas.painter, frameOf(e, canvas));
         canvas.painter.save();
-        canvas.painter.translate(snapped(canvas.painter, frameOf(e, canvas)).topLeft());
-        e.remembered<Kept>().reader.track([&] { draw(canvas.painter, e.size); });
+        canvas.painter.translate(frame.topLeft());
+        e.remembered<Kept>().reader.track([&] { draw(canvas.painter, frame.size()); });
         canvas.painter.restore();
     }
     std::function<void(QPainter&, QSizeF)> draw;

@@ -145,5 +145,15 @@ TEST_F(Repainting, ARoundClipLooksLikeARoundShape) {
     }
 }
 
+// Lines lead from row to row of a commit graph. Where rows meet within a pixel, it was painted by both.
+TEST_F(Repainting, DrawingsThatMeetShareNoPixel) {
+    const auto fill = [](QPainter& painter, QSizeF size) { painter.fillRect(QRectF({}, size), QColor(0, 0, 0, 128)); };
+    Probe probe(VStack({.spacing = 0}, Views(6, Drawing(fill).frame({20, 13}))).background(Qt::white), {20, 78});
+    for (double ratio : {1.0, 1.25, 1.5, 2.0}) {
+        const QImage picture = probe.picture(ratio);
+        for (int y = 0; y < int(78 * ratio); y++) EXPECT_EQ(picture.pixel(5, y), picture.pixel(5, 0)) << y << " at " << ratio;
+    }
+}
+
 }  // namespace
 }  // namespace qorv::view
