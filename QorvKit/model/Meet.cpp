@@ -78,7 +78,7 @@ class Meeting {
             if (isBack(found)) file().overruled = change->stash;
             return false;
         }
-        if (found.bytes != known) return takeIn(found);
+        if (found.bytes != known || found.bytes != lastSeen()) return takeIn(found);
         around.remember();
         forgetOldSaves();
         return text.text && met.theirs.isEmpty() ? write(*text.text, found.bytes) : end(Met::State::Together);
@@ -93,6 +93,11 @@ class Meeting {
         const QByteArray& stashed = *change.stashed;
         if (!change.before || found == change.before) return stashed;
         return joinedVersions(*change.before, stashed, found).value_or(stashed);
+    }
+
+    static QByteArray without(const StashedChange& change, const QByteArray& version) {
+        const QByteArray before = change.before.value_or(QByteArray());
+        return version == change.stashed ? before : joinedVersions(*change.stashed, version, before).value_or(before);
     }
 
     // The file has the changes, though Git keeps the stash: after `git stash apply`, or where they clash with what is there now.
@@ -111,35 +116,37 @@ class Meeting {
 
     // The text goes on from what the file will hold when the changes are back. Written now, it would keep them from that.
     bool waitFor(const StashedChange& change, const QByteArray& whole, const Surroundings::Found& found) {
-        // A text that was opened since then never had them.
-        const bool isNewer = known == found.bytes && whole != known;
-        const bool isFollowed = isNewer || file().followed == change.stash;
-        const bool isWanted = text.isAsked || (isNewer && text.text && !text.isGoingOn);       // as by a build in a terminal
-        if (isWanted && (known == whole || (isFollowed && known == found.bytes))) {
+        // Opened since then, or nobody typed when they went: it shows what the file holds.
+        const bool lacksThem = without(change, known) == known;
+        const bool isWanted = text.isAsked || (lacksThem && text.text && !text.isGoingOn);     // as by a build in a terminal
+        if (isWanted && known == (lacksThem ? found.bytes : whole)) {
             around.remember();
             if (!write(text.text.value_or(known), found.bytes)) return false;
             if (met.state == Met::State::Together) file().overruled = change.stash;
             return true;
         }
-        if (!isFollowed) take(whole, found.time, Writer::Others);
-        if (!text.isAsked && !isNewer && (isFollowed || !(text.isGoingOn || text.text))) {
-            file().followed = change.stash;
-            take(found.bytes, found.time, Writer::Git);
-        }
+        if (!lacksThem) take(whole, found.time, Writer::Others);
+        const bool isTyped = text.isAsked || text.isGoingOn || text.text;
+        if (lacksThem || !isTyped) take(found.bytes, found.time, lacksThem ? Writer::Others : Writer::Git);
         return end(Met::State::Aside);
     }
 
+    // In whichever window.
+    QByteArray lastSeen() const { return met.file.steps.isEmpty() ? known : met.file.steps.last().to; }
+
+    // Who has written a version is told once, by the first text that meets it: soon nothing will tell any more that it was Git.
     bool takeIn(const Surroundings::Found& found) {
         const bool isOther = around.isOther();
         around.letGo();
-        if (!goesAfterOthers(found.bytes)) {
+        if (found.bytes != lastSeen()) {
             const bool isGits = !found.isOurs && isOther && around.isCheckedOut(found);
-            const Writer other = isGits ? Writer::Git : Writer::Others;
             if (!around.isStillThere()) return false;
-            take(found.bytes, found.time, found.isOurs ? Writer::This : other);
+            if (found.isOurs) take(found.bytes, found.time, Writer::This);
+            else note(lastSeen(), found.bytes, found.time, isGits ? Writer::Git : Writer::Others);
         }
+        if (found.bytes != known && !goesAfterOthers(found.bytes)) take(found.bytes, found.time, Writer::Others);
         around.remember();
-        return end(Met::State::Together);
+        return !met.theirs.isEmpty() && end(Met::State::Together);
     }
 
     // Another text of this program has come from `known` to that version.
@@ -157,17 +164,20 @@ class Meeting {
 
     void take(const QByteArray& version, qint64 time, Writer writer) {
         if (version == known) return;
-        const QByteArray read = writer == Writer::This ? version : readBy(writer, version, time);
-        met.theirs.append({read, version});
-        remember(Step{known, writer == Writer::This ? known : read, version});
-        if (writer == Writer::This) remember(Save{known, version, time});
+        const QByteArray read = note(known, version, time, writer);
+        met.theirs.append({writer == Writer::This ? version : read, version});
         known = version;
     }
 
-    QByteArray readBy(Writer writer, const QByteArray& version, qint64 time) const {
-        return readBefore(met.file.saves, known, version, [&](const Save& save) {
+    // Answers with what its writer had read.
+    QByteArray note(const QByteArray& before, const QByteArray& version, qint64 time, Writer writer) {
+        const auto mayBeUnread = [&](const Save& save) {
             return save.isInDoubt || (writer == Writer::Others && time - save.time < young);
-        });
+        };
+        const QByteArray read = writer == Writer::This ? before : readBefore(file().saves, before, version, mayBeUnread);
+        remember(Step{before, read, version});
+        if (writer == Writer::This) remember(Save{before, version, time});
+        return read;
     }
 
     bool write(const QByteArray& now, const QByteArray& onDisk) {

@@ -46,7 +46,6 @@ struct FileRecord {
     QList<Save> saves;                             // of the last seconds, and all that are in doubt
     QList<StashedChange> stashes;                  // of the last half minute, as far as anybody has looked into them
     QString overruled;                             // the stash over which somebody has saved by hand, or that has come back
-    QString followed;                              // the one that was made while nobody typed: the text shows what the file holds
     bool isInDoubt() const;
 };
 

@@ -407,7 +407,8 @@ struct Editor {
         for (const auto& [before, theirs] : met.theirs)
             isLost |= !text->join(*EditableText::decode(theirs), theirs, before);
         if (met.state == Met::State::Together && met.theirs.isEmpty() && typed) text->markSaved({now}, version);
-        world.told += "\n  the editor " + std::string(met.isWritten ? "has written" : "has looked") + " and shows " +
+        world.told += std::string(isSecond ? "\n  the other window " : "\n  the editor ") +
+                      (met.isWritten ? "has written" : "has looked") + " and shows " +
                       namesOf(wordsOf(bytes()).value_or(0)) + (met.file.isInDoubt() ? ", in doubt" : "");
     }
 
@@ -415,9 +416,11 @@ struct Editor {
     const std::shared_ptr<FileRecord> record;
     std::shared_ptr<EditorSession> text = sessionOf(textOf(0));
     bool isGoingOn = true, isLost = false;
+    bool isSecond = false;
 };
 
-std::string faultOf(World& world, Editor& editor) {
+std::string faultOf(World& world, std::vector<Editor>& editors) {
+    Editor& editor = editors.front();
     while (world.tellStep()) {}
     for (int look = 0; look < 12; ++look) {        // half a minute goes by in peace
         const auto isBack = [&](const World::Stash& stash) { return (stash.words & ~stash.before & ~world.file) == 0; };
@@ -425,7 +428,7 @@ std::string faultOf(World& world, Editor& editor) {
             return "the text waits, though nothing is away";
         if (look == 5)
             for (World::Stash& stash : world.stashes) stash.isYoung = false;
-        editor.meet();
+        for (Editor& each : editors) each.meet();
     }
     const auto text = wordsOf(editor.bytes());
     Words copies = 0;
@@ -434,6 +437,7 @@ std::string faultOf(World& world, Editor& editor) {
     if (world.isStashRefused) return "a stash could not be taken back, since the editor had written";
     if (world.isWrittenOver) return "somebody's words were written over";
     if (world.file != *text) return "file and editor differ in the end";
+    if (editor.bytes() != editors.back().bytes()) return "the windows show different texts";
     if (world.must & ~(*text | copies) & user) return "typed words are lost";
     if (world.mustNot & ~copies & *text) return "what was taken back has come again";
     return {};
@@ -443,12 +447,15 @@ struct Order {
     const char* commands;
     int switches;
     bool isOneSentence = false;
+    int windows = 1;
 };
-void PrintTo(const Order& order, std::ostream* out) { *out << order.commands << (order.isOneSentence ? " in one sentence" : ""); }
+void PrintTo(const Order& order, std::ostream* out) {
+    *out << order.commands << (order.isOneSentence ? " in one sentence" : "") << (order.windows > 1 ? " beside two windows" : "");
+}
 class EveryOrder : public testing::TestWithParam<Order> {};
 
 TEST_P(EveryOrder, LosesDoublesAndBringsBackNothing) {
-    const auto [commands, mostSwitches, isOneSentence] = GetParam();
+    const auto [commands, mostSwitches, isOneSentence, windows] = GetParam();
     areInOneSentence = isOneSentence;
     Choices choices;
     int runs = 0;
@@ -456,15 +463,20 @@ TEST_P(EveryOrder, LosesDoublesAndBringsBackNothing) {
     do {
         ++runs;
         World world(commands, choices);
-        Editor editor(world);
+        std::vector<Editor> editors(1, Editor(world));
+        if (windows > 1) {
+            Editor& other = editors.emplace_back(world, editors.front().record);
+            other.isSecond = true, other.isGoingOn = false;
+        }
         for (int round = 1; round <= 3; ++round) {
-            if (round < 3) editor.type(round);
+            if (round < 3) editors.front().type(round);
             world.letOthersWork();
             const bool canPass = !world.isAgentAtWork() && !world.isAgentUnseen && (!world.isGitUnseen || world.isGit());
             if (canPass && world.hour == 0 && choices.next(1)) world.letAnHourPass();
-            editor.meet();
+            if (windows > 1 && choices.next(1)) editors.back().meet();
+            editors.front().meet();
         }
-        const std::string fault = faultOf(world, editor);
+        const std::string fault = faultOf(world, editors);
         ASSERT_EQ(fault, "") << "in run " << runs << world.told;
     } while (choices.goOn(mostSwitches));
     RecordProperty("orders", runs);
@@ -475,7 +487,9 @@ INSTANTIATE_TEST_SUITE_P(Beside, EveryOrder,
                                          Order{"sp", 2}, Order{"ns", 2}, Order{"csp", 2}, Order{"asp", 2}, Order{"nsp", 2},
                                          Order{"rb", 2}, Order{"ar", 2}, Order{"cbb", 2}, Order{"sd", 2}, Order{"sy", 2},
                                          Order{"krp", 2},
-                                         Order{"a", 2, true}, Order{"csp", 2, true}, Order{"asp", 2, true}));
+                                         Order{"a", 2, true}, Order{"csp", 2, true}, Order{"asp", 2, true},
+                                         Order{"a", 1, false, 2}, Order{"r", 1, false, 2}, Order{"asp", 1, false, 2},
+                                         Order{"sp", 1, true, 2}));
 
 TEST(TextOpenedAfterAStash, HasNothingOfIt) {
     areInOneSentence = false;
