@@ -1,5 +1,6 @@
 // What is saved while a Git is at work that has read the file before, or is about to.
 
+#include "git/status/FilesAside.h"
 #include "model/saving.h"
 #include "platform/files/files.h"
 
@@ -96,6 +97,18 @@ TEST_F(SavingInTheMidstOfAStash, WaitsForItsEndUnlessItIsAsked) {
         forget();
     }
     EXPECT_EQ(toasts, QStringList());
+}
+
+// It may do so for an hour, and whoever builds meanwhile needs the file.
+TEST_F(Saving, WaitsForNoGitThatWaitsForItsUser) {
+    repo.commit("first", "a.txt", "one\n");
+    show(change("a.txt"));
+    FILE* git = popen(("cd " + repo.path() + " && git add -i >/dev/null; true").toUtf8(), "w");
+    EXPECT_TRUE(test::waitFor([&] { return !Git::whereGitRuns({repo.location()}).isEmpty(); }));
+    type("my ", 0);
+    pass(1s);
+    EXPECT_EQ(repo.read("a.txt"), "my one\n");
+    pclose(git);
 }
 
 TEST_F(SavingInTheMidstOfAStash, WaitsForItsEndOnAHost) {

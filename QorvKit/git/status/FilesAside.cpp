@@ -58,13 +58,21 @@ bool runsOne(pid_t git, std::initializer_list<const char*> commands) {
     return std::ranges::any_of(commands, [&line](const char* command) { return line.contains(command); });
 }
 
-// Minutes may go by until an editor is closed or a question is answered, and this Git or the one that it has started does nothing
-// before.
-bool waitsForUser(const process::Running& git, const std::vector<process::Running>& all) {
-    if (runsOne(git.id, {"-p", "--patch"})) return true;
+// Minutes may go by until an editor is closed, and this Git or the one that it has started does nothing before.
+bool waitsForEditor(const process::Running& git, const std::vector<process::Running>& all) {
     return std::ranges::any_of(all, [&](const process::Running& child) {
-        return child.parent == git.id && (isGit(child) ? waitsForUser(child, all) : isEditor(child.id));
+        return child.parent == git.id && (isGit(child) ? waitsForEditor(child, all) : isEditor(child.id));
     });
+}
+
+// Some ask about each change, or show a list for as long as somebody reads it.
+bool usesFiles(pid_t git) {
+    const bool isInteractive = runsOne(git, {"add", "commit"}) && runsOne(git, {"-i", "--interactive"});
+    const bool asks = isInteractive || runsOne(git, {"-p", "--patch"});
+    const bool shows = runsOne(git, {"stash"}) && runsOne(git, {"list", "show"});
+    return !asks && !shows &&
+           runsOne(git, {"add", "commit", "stash", "reset", "checkout", "checkout-index", "read-tree", "restore", "switch",
+                         "merge", "rebase", "cherry-pick", "revert", "am", "apply"});
 }
 
 }  // namespace
@@ -109,13 +117,10 @@ bool isUsingFiles(const Location& repo) {
     if (repo.isRemote()) return false;
     const QString folder = realPath(repo.path());
     const auto all = process::allRunning();
-    const auto usesFiles = [&](const process::Running& git) {
-        return isGit(git) && folderOf(git.id) == folder &&
-               runsOne(git.id, {"add", "commit", "stash", "reset", "checkout", "checkout-index", "read-tree", "restore", "switch",
-                                "merge", "rebase", "cherry-pick", "revert", "am", "apply"}) &&
-               !waitsForUser(git, all);
+    const auto isBusy = [&](const process::Running& git) {
+        return isGit(git) && folderOf(git.id) == folder && usesFiles(git.id) && !waitsForEditor(git, all);
     };
-    return std::ranges::any_of(all, usesFiles) || filesAside(folder, all) == FilesAside::Yes;
+    return std::ranges::any_of(all, isBusy) || filesAside(folder, all) == FilesAside::Yes;
 }
 
 }  // namespace qorv::Git
