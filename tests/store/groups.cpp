@@ -128,9 +128,8 @@ TEST_F(GroupsTest, CommitWhatCanBeCommitted) {
     commit("Try");
     EXPECT_TRUE(toast().startsWith("Committed 1 file to free · "));
     ASSERT_EQ(dialog(), "Commit failed in 2 repositories");
-    const auto& items = store->dialog.peek()->items;
-    EXPECT_EQ(items[0].title + ": " + items[0].detail, "hook: no tabs");
-    EXPECT_TRUE(items[1].detail.startsWith("A merge is in progress"));
+    const QString reasons = store->dialog.peek()->output.value_or(QString());
+    EXPECT_TRUE(reasons.startsWith("hook\n\nno tabs\n\n\nmerging\n\nA merge is in progress")) << reasons.toStdString();
     EXPECT_EQ(store->group.messages.peek().value(folder), "Try");
     EXPECT_EQ(last("merging"), "Ours");
 }

@@ -183,17 +183,17 @@ void reportProblems(AppStore& store, const QList<Problem>& problems, const QStri
     }
     if (problems.size() == 1)
         return store.showError(fill(say("Commit failed in %1", "%1 提交失败"), first.project->keySuffix(folder)), first.error);
-    QList<DialogRequest::Item> items;
-    for (const auto& [project, error] : problems)
-        items.append({.title = project->keySuffix(folder), .detail = error.text.section('\n', 0, 0), .symbol = "folder"});
+    QStringList reasons;
+    for (const auto& [project, error] : problems) reasons << project->keySuffix(folder) + "\n\n" + error.text;
     store.presentDialog({
         .style = DialogRequest::Style::caution,
         .symbol = "exclamationmark.triangle",
         .title = fill(say("Commit failed in %1 repositories", "%1 个仓库提交失败"), int(problems.size())),
         .message = say("Their changes stay ticked, and the message stays in the box.", "它们的改动仍然勾选着，提交说明也还在。"),
-        .items = items,
+        .output = reasons.join("\n\n\n"),
         .confirmTitle = say("OK", "确定"),
         .cancelTitle = {},
+        .width = 640,
     });
 }
 
