@@ -50,11 +50,12 @@ View itemRow(const DialogRequest::Item& item, const std::function<void(int)>& pe
     for (int i = 0; i < item.actions.size(); i++) {
         actions.push_back(ItemActionButton{.action = item.actions[i], .perform = [perform, i] { perform(i); }});
     }
+    const bool isHash = !item.path && item.detail.size() < 10;         // or as short: a part of it would say nothing
     return HStack({.spacing = 8}, {
         itemIcon(item),
         Text(item.title).font(pt(12.5), item.isHeader ? Semibold : Medium).color(color).lines(1).priority(1),
         Text(item.detail).font(pt(11.5)).color(c.textTertiary)
-            .lines(1).elide(item.truncatesMiddle ? Qt::ElideMiddle : Qt::ElideLeft),
+            .lines(1).elide(item.truncatesMiddle ? Qt::ElideMiddle : Qt::ElideLeft).rigid(isHash, false),
         Spacer(4),
         item.lines ? lineCounts(*item.lines) : nothing,
         item.kind ? ChangeMark(*item.kind).rigid() : nothing,
