@@ -605,6 +605,19 @@ TEST_F(Dialogs, OfferChoicesToTheArrowKeys) {
     EXPECT_EQ(chosen, 1);
 }
 
+// As many as there are remotes, or editors on this computer.
+TEST_F(Dialogs, KeepThePickedOfManyChoicesInSight) {
+    begin({800, 500});
+    QList<DialogRequest::Choice> choices;
+    for (int i = 0; i < 20; i++) choices << DialogRequest::Choice{.title = QString("remote %1").arg(i), .detail = "where it is"};
+    present({.symbol = "arrow.up", .title = "Push where?", .choices = choices, .choice = 12});
+    const auto isInSight = [&](const char* text) { return at(text).y() > 100 && at(text).y() < 400; };
+    EXPECT_TRUE(isInSight("remote 12"));
+    for (int i = 12; i < 19; i++) press("↓");
+    EXPECT_TRUE(test::waitFor([&] { return isInSight("remote 19"); }));
+    EXPECT_LT(at("Do It").y(), 480);
+}
+
 TEST_F(Dialogs, LetTheOutputBeCopied) {
     qorv::fakes().clipboard = std::make_shared<QMimeData>();
     begin();

@@ -78,7 +78,7 @@ View DialogView::head() const {
     });
 }
 
-View DialogView::choices() const {
+View DialogView::choices() {
     auto& c = chrome();
     Views rows;
     for (int i = 0; i < request.choices.size(); i++) {
@@ -95,9 +95,12 @@ View DialogView::choices() const {
             Spacer(0),
         }).padding(12, 8);
         rows.push_back(PlainButton{.label = face, .shape = 9, .action = [this, i] { store->pickDialogChoice(i); }}
-                           .selected(picked));
+                           .selected(picked).id(i));
     }
-    return VStack({.spacing = 0}, rows).background(c.chip, 9);
+    const auto reveal = [this] { scroller.revealId(request.choice); };
+    return Scroll(VStack({.spacing = 0}, rows), {.hugsContent = true, .bars = Bars::Always, .scroller = scroller})
+        .onAppear(reveal).onChange(request.choice, reveal)
+        .background(c.chip, 9).clip(9);
 }
 
 View DialogView::input(const DialogRequest::Input& input, Field which) {

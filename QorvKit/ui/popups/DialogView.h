@@ -21,13 +21,14 @@ struct DialogView : Component {
     State<QString> chosenParent = {};              // the folder for what follows; empty: as proposed
     State<std::optional<Field>> focusedField = {};
     State<FocusToken> firstToken = {}, secondToken = {};
+    view::Scroller scroller = {};                  // of the choices
     Alive alive = {};
 
     View body();
 
    private:
     View head() const;
-    View choices() const;
+    View choices();
     View input(const DialogRequest::Input&, Field);
     View output() const;
     View buttons();
