@@ -23,6 +23,12 @@ bool isGit(const process::Running& one) { return one.name == "git"; }
 
 QString folderOf(pid_t id) { return files::linkTarget(fill("/proc/%1/cwd", id)).value_or(QString()); }
 
+// Also where the folder has another name for it, as in a container.
+bool worksIn(const QString& folder, pid_t id) {
+    const auto place = files::target(fill("/proc/%1/cwd", id)), wanted = files::target(folder);
+    return place && wanted && place->device == wanted->device && place->inode == wanted->inode;
+}
+
 // In which somebody writes the message of a commit or merge, or chooses the steps of a rebase.
 bool isEditor(pid_t id) {
     const QByteArrayList line = process::commandLine(id);
@@ -90,7 +96,7 @@ static FilesAside filesAside(const QString& folder, const std::vector<process::R
     bool mayHaveStashed = false, mayCallHooks = false;
     for (const process::Running& git : all) {
         if (!isGit(git)) continue;
-        const bool isHere = folderOf(git.id) == folder;
+        const bool isHere = worksIn(folder, git.id);
         bool isWriting = false;                    // somebody is writing the message
         for (const process::Running& other : all) {
             if (other.parent != git.id || isGit(other)) continue;
@@ -118,7 +124,7 @@ bool isUsingFiles(const Location& repo) {
     const QString folder = realPath(repo.path());
     const auto all = process::allRunning();
     const auto isBusy = [&](const process::Running& git) {
-        return isGit(git) && folderOf(git.id) == folder && usesFiles(git.id) && !waitsForEditor(git, all);
+        return isGit(git) && worksIn(folder, git.id) && usesFiles(git.id) && !waitsForEditor(git, all);
     };
     return std::ranges::any_of(all, isBusy) || filesAside(folder, all) == FilesAside::Yes;
 }
