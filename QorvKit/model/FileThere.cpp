@@ -41,7 +41,9 @@ FileThere::Found FileThere::open(const Encounter&, bool isToBeWritten) {
     if (lastLook != Look::Unused && !isOnlyToBeWritten) look();
     lastLook = Look::Used;
     constexpr qint64 second = 1'000'000'000;
-    Found found{.bytes = seen.bytes, .time = seen.changed * second};
+    // Others may have written it several times since the last look. What the first of them had read counts.
+    const qint64 changed = lastSeen > 0 ? std::min(seen.changed, lastSeen) : seen.changed;
+    Found found{.bytes = seen.bytes, .time = changed * second};
     if (!seen.problem.isEmpty()) found.problem = notSaved(seen.problem);
     switch (seen.state) {
         case SeenThere::State::Gone: found.state = Found::State::Gone; return found;
@@ -63,7 +65,7 @@ std::optional<FileThere::Found> FileThere::write(const QByteArray& text) {
     const auto outcome = HostFiles::writeInPlace(text, root.child(path), expected);
     switch (outcome.kind) {
         case Kind::written:
-            seen.now = outcome.time;
+            seen.now = lastSeen = outcome.time;
             isReplaced = outcome.isInDoubt;
             git.reset();
             return {};

@@ -21,7 +21,7 @@ class FileThere final : public FilePlace {
     bool isStillThere() override { return !isReplaced; }
     bool isOther() override { return true; }       // numbers of files are given again at once
     std::optional<Found> lastOfFormer() override { return {}; }
-    void remember() override {}
+    void remember() override { lastSeen = seen.now; }
     std::optional<Found> write(const QByteArray& now) override;
     bool isGitAtWork() override;
     QStringList youngStashes() override;
@@ -31,6 +31,7 @@ class FileThere final : public FilePlace {
 
     QByteArray known;
     SeenThere seen;
+    qint64 lastSeen = 0;                           // when nobody else had written since, in seconds there
     enum class Look { None, Unused, Used } lastLook = Look::None;
     bool wasToBeWritten = false, isReplaced = false;
 };

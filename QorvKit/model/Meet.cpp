@@ -79,6 +79,7 @@ class Meeting {
             return false;
         }
         if (found.bytes != known || found.bytes != lastSeen()) return takeIn(found);
+        if (mended) return write(*mended, found.bytes) && met.state != Met::State::Together;   // which the text takes in then
         around.remember();
         forgetOldSaves();
         return text.text && met.theirs.isEmpty() ? write(*text.text, found.bytes) : end(Met::State::Together);
@@ -142,11 +143,19 @@ class Meeting {
             const bool isGits = !found.isOurs && isOther && around.isCheckedOut(found);
             if (!around.isStillThere()) return false;
             if (found.isOurs) take(found.bytes, found.time, Writer::This);
-            else note(lastSeen(), found.bytes, found.time, isGits ? Writer::Git : Writer::Others);
+            else meetFirst(found, isGits ? Writer::Git : Writer::Others);
         }
         if (found.bytes != known && !goesAfterOthers(found.bytes)) take(found.bytes, found.time, Writer::Others);
         around.remember();
         return !met.theirs.isEmpty() && end(Met::State::Together);
+    }
+
+    // A text that was opened after that version had been written knows nothing of the words that it lacks, which had been saved
+    // too late for its writer.
+    void meetFirst(const Surroundings::Found& found, Writer writer) {
+        const QByteArray last = lastSeen(), read = note(last, found.bytes, found.time, writer);
+        if (found.bytes == known && read != last) mended = joinedVersions(read, last, found.bytes);
+        if (mended == found.bytes) mended.reset();
     }
 
     // Another text of this program has come from `known` to that version.
@@ -226,6 +235,7 @@ class Meeting {
     QByteArray known;                              // by now
     const bool isQuiet;
     bool isToBeWritten = false;
+    std::optional<QByteArray> mended;              // the version found, with the words that it lacks
     std::optional<QByteArray> notBack;             // has the changes of a stash, which is still to take them away
     Met met;
 };

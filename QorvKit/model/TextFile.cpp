@@ -27,7 +27,7 @@ std::shared_ptr<TextFile> TextFile::of(const Location& root, const QString& path
     const auto forgetOthers = [](const QString& key) {
         std::erase_if(all(), [&](const auto& entry) {
             const auto& [name, file] = entry;
-            const bool isNeeded = file.use_count() > 1 || file->hasYoungSaves;
+            const bool isNeeded = file.use_count() > 1 || file->mayComeBack || (file->isOnHost && file->hasYoungSaves);
             return name != key && !isNeeded && seconds() - file->lastTyped > 2 * longestPause;
         });
     };

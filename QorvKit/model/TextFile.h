@@ -19,8 +19,9 @@ class TextFile final {
     static std::shared_ptr<TextFile> of(const Location& root, const QString& path);
     // Before the user has an earlier version put back, which is then not taken for that of a program that read it before a save.
     static Task<> forgetSaves(Location file);
-    TextFile(const Location& root, const QString& path) : place(FilePlace::of(root, path)) {}
+    TextFile(const Location& root, const QString& path) : isOnHost(root.isRemote()), place(FilePlace::of(root, path)) {}
 
+    const bool isOnHost;
     Gate gate;                                     // for `meet`: one text at a time
     // Blocks. See `FilePlace::begin`.
     Met meet(const Encounter&, qint64 ownStashes, const std::function<void(const QByteArray&)>& expect);

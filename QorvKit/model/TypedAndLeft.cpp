@@ -87,7 +87,8 @@ TypedText::Begun TypedText::begin(const std::shared_ptr<EditorSession>& opened, 
         return {session, {}};
     }
     // He has only looked at another file while a script has stashed what he had typed here.
-    if (TextFile::of(opened->root, opened->path)->isGoingOn()) bringTogether(opened);
+    const auto file = TextFile::of(opened->root, opened->path);
+    if (file->isGoingOn() || (file->isOnHost && file->hasYoungSaves)) bringTogether(opened);
     if (steps && steps->session) texts.goOn(steps->session, opened);
     if (steps && (opened->restoreHistory(steps->steps) || !steps->session)) return {session, {}};
     if (steps) return {session, hiddenText(*steps->session)};
@@ -146,12 +147,12 @@ void TypedText::lookBack(const Text& text) {
     spawn(viewer.weak_from_this(), [this, text]() -> Task<> {
         const auto file = TextFile::of(text->root, text->path);
         const qint64 last = file->lastSave;        // after the next one another text looks back
-        const bool isOnHost = text->root.isRemote();
-        const auto isSoon = [&, end = seconds() + longestFormatting] { return isOnHost ? file->hasYoungSaves : seconds() < end; };
+        const double end = seconds() + longestFormatting;
+        const auto isSoon = [&] { return file->isOnHost ? file->hasYoungSaves : seconds() < end; };
         while (isSoon() && !text->isDirty() && file->lastSave == last) {
-            co_await sleepFor(isOnHost ? 2s : 400ms);
+            co_await sleepFor(file->isOnHost ? 2s : 400ms);
             if (co_await meet(text, Asked::No, {}) != Outcome::Refused) continue;
-            if (!isOnHost) co_return;              // it is kept
+            if (!file->isOnHost) co_return;              // it is kept
             co_await hostAnswers(text->root);
         }
         if (!text->isDirty()) co_return;

@@ -167,6 +167,8 @@ void TypedText::note(const Text& text, TextFile& file, const Met& met) {
     text->waitsForHost &= file.lastMeeting().isUnanswered;
     if (met.isWritten) text->hasGitWorked = false;
     if (met.isWritten && onFileWritten) onFileWritten(text->root);
+    // No host tells of a change by itself. Whatever comes later than this look has read what was saved.
+    if (file.isOnHost && file.hasYoungSaves && text == session) settling = after(6s, [this] { look(); });
 }
 
 TypedText::Outcome TypedText::follow(const Text& text, const Met& met, Asked asked, bool isUnanswered) {

@@ -163,7 +163,7 @@ class TypedText final {
     static constexpr double longestPause = 30;     // seconds; of somebody who is thinking about the next sentence
     TextHistories histories;                       // of files that were left saved
 
-    Timer saveTimer;
+    Timer saveTimer, settling;
     double firstUnsaved = 0;                       // when the running `saveTimer` was first asked for
     Listening textListener, activityListener, stilledListener, movedListener;
     Reader windowLeft{[this] { userLeft(); }};

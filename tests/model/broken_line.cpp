@@ -202,9 +202,17 @@ TEST_F(ViewerOnHost, KeepsWhatAFormatterThereWritesOverWhileAnotherFileIsShown) 
     show(request);
     type("more ", 0);
     EXPECT_TRUE(comesToHold(*project, "more typed 1\ntwo\n")) << repo.read("file.txt").toStdString();
+
+    // He saves before anybody has looked at the file once more.
+    show(other);
+    repo.write("file.txt", "typed 1\n2\n");
+    show(request);
+    type("and ", 0);
+    save();
+    EXPECT_TRUE(comesToHold(*project, "and more typed 1\n2\n")) << repo.read("file.txt").toStdString();
 }
 
-// By the time there it has come a moment after the save.
+// Nobody has seen that version when another program adds a line to it.
 TEST_F(ViewerOnHost, KeepsWhatAFormatterThereWritesOverWhileTheLineIsSilent) {
     repo.commit("First", "file.txt", "1\n2\n");
     const auto project = test::projectOf(host.location(repo.path()));
@@ -216,13 +224,14 @@ TEST_F(ViewerOnHost, KeepsWhatAFormatterThereWritesOverWhileTheLineIsSilent) {
     ASSERT_TRUE(save());
     ASSERT_TRUE(waitFor([&] { return !viewer->typed->isOnItsWay(); }));
     host.fallSilent();
-    repo.write("file.txt", "1\ntwo\n");
+    repo.write("file.txt", "1\ntwo\nthree\n");
+    files::setTime(repo.path("file.txt"), (QDateTime::currentSecsSinceEpoch() + 20) * 1'000'000'000);
     for (int minutes = 0; minutes < 3; ++minutes) {
         clock.advance(1min);
         waitFor([] { return false; }, 50ms);
     }
     host.speakAgain();
-    EXPECT_TRUE(comesToHold(*project, "typed 1\ntwo\n")) << repo.read("file.txt").toStdString();
+    EXPECT_TRUE(comesToHold(*project, "typed 1\ntwo\nthree\n")) << repo.read("file.txt").toStdString();
 }
 
 TEST_F(ViewerOnHost, KeepsNobodyWaitingInOtherRepositories) {

@@ -67,7 +67,6 @@ TEST_F(Edits, TakeChangesBackWithTheirLineEndings) {
 
 TEST_F(Edits, TakeAnyChangeBack) {
     const QByteArray base = "1\n2\n3\n4\n5";
-    repo.commit("first", "a", base);
     const struct { const char* now; int hunk; const char* after; } cases[] = {
         {"1\n2\nx\n3\n4\n5", 0, base.constData()},         // added
         {"1\n4\n5", 0, base.constData()},                   // removed
@@ -77,17 +76,19 @@ TEST_F(Edits, TakeAnyChangeBack) {
         {"", 0, base.constData()},
         {"0\n1\n2\n3\n4\n5", 0, base.constData()},
     };
-    for (const auto& [now, hunk, after] : cases) {
-        repo.write("a", now);
-        viewer->open(change("a"));
+    for (int number = 0; const auto& [now, hunk, after] : cases) {
+        const QString name = QString::number(number++);        // as below
+        repo.commit("next", name, base);
+        repo.write(name, now);
+        viewer->open(change(name));
         settle();
         EXPECT_TRUE(viewer->revertHunkInText(hunk)) << now;
         settle();
-        EXPECT_EQ(repo.read("a"), after) << now;
+        EXPECT_EQ(repo.read(name), after) << now;
         EXPECT_EQ(viewer->editsMatchBase(), after == base) << now;
         viewer->undoLastEdit();
         settle();
-        EXPECT_EQ(repo.read("a"), now);
+        EXPECT_EQ(repo.read(name), now);
     }
     EXPECT_FALSE(viewer->revertHunkInText(99));
 }
