@@ -10,6 +10,7 @@
 #include "model/ViewerModel.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
+#include "remote/BrokenLine.h"
 #include "store/AppStore.h"
 #include "store/GoneOn.h"
 #include "store/HistoryFilters.h"
@@ -65,9 +66,11 @@ void showHistoryOfSelection(AppStore& store) {
     if (isNotCommitted(request.path, *project)) return store.showToast(linesAreNew());
     spawn(store.shared_from_this(), [&store, lines, path = request.path, project = project->shared_from_this()]() -> Task<> {
         if (!co_await store.viewer->typed->saveAndWait({project->url})) co_return;     // what is on disk is compared
-        const auto filter = co_await background([&, committed = committedPath(path, *project), repo = project->url] {
+        const auto find = [&, committed = committedPath(path, *project), repo = project->url] {
             return historyOfWorkingLines(lines, path, committed, repo);
-        });
+        };
+        const auto tell = [&store](const QString& problem) { store.showToast(problem); };
+        const auto filter = co_await untilAnswered(project->url, find, tell);
         if (project.get() != store.selectedProject()) co_return;         // whoever has chosen since is not to be led away
         if (!filter) co_return store.showToast(linesAreNew());
         leadThere(store, say("The history of these lines was found", "已找到这些行的历史"),

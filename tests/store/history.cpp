@@ -4,10 +4,12 @@
 #include "model/Following.h"
 #include "model/Project.h"
 #include "model/ViewerModel.h"
+#include "remote/SSHConnection.h"
 #include "store/History.h"
 #include "store/HistoryFilters.h"
 #include "store/Viewing.h"
 #include "store/store_fixture.h"
+#include "support/sshd.h"
 
 using namespace qorv;
 using namespace qorv::test;
@@ -114,6 +116,26 @@ TEST_F(Histories, FindWorkingLinesInTheLastCommit) {
     History::showHistory(*store, {.path = "a.txt", .lines = HistoryFilter::Lines{LineNumber(10), LineNumber(10)}}, project);
     EXPECT_TRUE(logs("Change, Begin"));
     EXPECT_EQ(repository.git({"log", "--format=%s", "-s", "-L10,10:a.txt"}), "Change\nBegin");
+}
+
+TEST_F(Histories, TakeNoLinesForNewWhereTheHostDoesNotAnswer) {
+    const Host host;
+    repository.commit("Begin", "a.txt", numbered(1, 20));
+    auto& project = add(host.location(repository.path()).projectKey());
+    CodeScrollContainer container;
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    Viewing::openFile(*store, "a.txt", project);
+    ASSERT_TRUE(waitFor([&] { return store->viewer->shown.peek() && container.canvas->selectedLineSpan(); }));
+    host.refuseLogins();
+    host.cutConnections();
+    History::showHistoryOfSelection(*store);
+    ASSERT_TRUE(waitFor([&] { return store->toast.peek().has_value(); }));
+    EXPECT_NE(store->toast.peek(), "These lines are not committed yet · no history");
+    host.acceptLogins();
+    SSHConnection::connection(host.target()).clearFailure();
+    project.following.refresh();
+    EXPECT_TRUE(logs("Begin"));
 }
 
 TEST_F(Histories, FindACommitFarDown) {
