@@ -7,6 +7,7 @@
 #include "model/CommitLog.h"
 #include "model/Project.h"
 #include "platform/text/language.h"
+#include "remote/BrokenLine.h"
 #include "store/AppStore.h"
 #include "store/GoneOn.h"
 #include "store/History.h"
@@ -17,11 +18,13 @@ namespace qorv::Comparisons {
 void compare(AppStore& store, const QString& target, const QString& title, bool forkPoint, Project& project) {
     const auto shown = store.selectedProjectID.peek();
     spawn(store.shared_from_this(), [=, &store, project = project.shared_from_this()]() -> Task<> {
+        const auto find = [=, repo = project->url] {
+            return forkPoint ? Git::mergeBase("HEAD", target, repo) : Git::resolveCommit(target, repo);
+        };
+        const auto tell = [&store](const QString& problem) { store.showToast(problem); };
         std::optional<QString> base;
         try {
-            base = co_await background([&, repo = project->url] {
-                return forkPoint ? Git::mergeBase("HEAD", target, repo) : Git::resolveCommit(target, repo);
-            });
+            base = co_await untilAnswered(project->url, find, tell);
         } catch (const Error& error) {
             co_return store.showError(say("Couldn't compare", "无法比较"), error);
         }

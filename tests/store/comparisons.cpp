@@ -4,10 +4,12 @@
 #include "model/Project.h"
 #include "model/ViewerModel.h"
 #include "platform/tasks/tasks.h"
+#include "remote/SSHConnection.h"
 #include "store/ComparedFiles.h"
 #include "store/Comparisons.h"
 #include "store/Viewing.h"
 #include "store/store_fixture.h"
+#include "support/sshd.h"
 
 using namespace qorv;
 using namespace qorv::test;
@@ -104,6 +106,19 @@ TEST_F(Comparing, RefusesWhatCannotBeCompared) {
         Comparisons::compare(*store, target, target, false, *project);
         EXPECT_TRUE(says(QString("No commit named “%1”").arg(target)));
     }
+    EXPECT_TRUE(compares("side", "ours theirs"));
+}
+
+TEST_F(Comparing, BeginsOnceTheHostAnswers) {
+    const Host host;
+    project = &add(host.location(repository.path()).projectKey());
+    Viewing::select(*store, *project);
+    host.refuseLogins();
+    Comparisons::compare(*store, "side", "side", false, *project);
+    EXPECT_TRUE(waitFor([&] { return store->toast.peek().has_value(); }));
+    host.acceptLogins();
+    SSHConnection::connection(host.target()).clearFailure();
+    project->following.refresh();
     EXPECT_TRUE(compares("side", "ours theirs"));
 }
 
