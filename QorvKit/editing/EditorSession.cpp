@@ -3,6 +3,7 @@
 #include "diff/Indentation.h"
 #include "diff/SequenceDiff.h"
 #include "diff/TextVersions.h"
+#include "diff/commonends.h"
 #include "diff/splice.h"
 #include "editing/JoinedHistory.h"
 #include "editing/KeptSelection.h"
@@ -64,11 +65,8 @@ bool EditorSession::goOnIn(const std::shared_ptr<DiffDocument>& next, bool ignor
     if (next->right == TextBuffer::empty() || next->right->lines.isEmpty()) return false;
     // Until the next comparison, what differs from the text that was read is one change.
     const QStringList &read = next->right->lines, &text = lines();
-    const auto same = std::ranges::mismatch(read, text).in1 - read.begin();
-    const auto most = std::min(read.size(), text.size()) - same;
-    const auto end = std::mismatch(read.rbegin(), read.rend(), text.rbegin(), text.rend()).first - read.rbegin();
-    const auto sameEnd = std::min<qsizetype>(end, most);
-    const LineEdit typed{int(same), int(read.size() - same - sameEnd), int(text.size() - same - sameEnd)};
+    const auto [start, end] = commonEnds(read, text);
+    const LineEdit typed{start, int(read.size()) - start - end, int(text.size()) - start - end};
     next->right = document->right;
     if (!next->isPlainFile) next->realign(EditableText::adjustHunks(next->hunks, typed));
     base = next->editing->base;

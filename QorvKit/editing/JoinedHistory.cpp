@@ -1,5 +1,6 @@
 #include "editing/JoinedHistory.h"
 
+#include "diff/commonends.h"
 #include "editing/KeptSelection.h"
 
 #include <algorithm>
@@ -79,17 +80,14 @@ PlacedChange withoutCommonWords(PlacedChange placed) {
     auto& [change, made] = placed;
     if (change.part || change.lines.removed != 1 || change.lines.inserted != 1) return placed;
     const QString &before = change.gone.first(), &after = change.text.first();
-    const qsizetype most = std::min(before.size(), after.size());
-    qsizetype start = std::ranges::mismatch(before, after).in1 - before.begin();
-    const qsizetype same = std::mismatch(before.rbegin(), before.rend(), after.rbegin(), after.rend()).first - before.rbegin();
-    qsizetype end = std::min(same, most - start);
+    auto [start, end] = commonEnds(before, after);
     const auto isInWord = [&](qsizetype at) {
         return at > 0 && at < before.size() && before[at - 1].isLetterOrNumber() && before[at].isLetterOrNumber();
     };
     while (start > 0 && isInWord(start)) --start;
     while (end > 0 && isInWord(before.size() - end)) --end;
     if (start + end == 0) return placed;
-    change.part = TheirChange::Part{int(start), before.size() - start - end};
+    change.part = TheirChange::Part{start, before.size() - start - end};
     made = lineChange(change, {});
     return placed;
 }
@@ -128,10 +126,7 @@ Change lineChange(const TheirChange& change, const QStringList& lines) {
 }
 
 Change changeBetween(const QStringList& before, const QStringList& after) {
-    const int most = int(std::min(before.size(), after.size()));
-    int start = 0, end = 0;
-    while (start < most && before[start] == after[start]) ++start;
-    while (end < most - start && before[before.size() - 1 - end] == after[after.size() - 1 - end]) ++end;
+    const auto [start, end] = commonEnds(before, after);
     const int removed = int(before.size()) - start - end, inserted = int(after.size()) - start - end;
     return lineChange({{start, removed, inserted}, before.mid(start, removed), after.mid(start, inserted)}, before);
 }

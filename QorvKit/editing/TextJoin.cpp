@@ -2,6 +2,7 @@
 
 #include "diff/SequenceDiff.h"
 #include "diff/TextVersions.h"
+#include "diff/commonends.h"
 #include "diff/splice.h"
 
 #include <algorithm>
@@ -39,9 +40,8 @@ Range linesFor(const Range& base, const QList<Hunk>& changes, const Range& insid
 // Something was written at one place, and nothing taken away.
 bool isGrown(const QStringList& before, const QStringList& after) {
     const QString old = before.join(u'\n'), fresh = after.join(u'\n');
-    const auto start = std::ranges::mismatch(old, fresh).in1 - old.begin();
-    const auto end = std::mismatch(old.rbegin(), old.rend(), fresh.rbegin(), fresh.rend()).first - old.rbegin();
-    return start + end >= old.size() && fresh.size() >= old.size();
+    const auto [start, end] = commonEnds(old, fresh);
+    return start + end == old.size();
 }
 
 bool isOfWord(QChar c) { return c.isSurrogate() || (c.unicode() < 0x2E80 && c.isLetterOrNumber()); }
@@ -263,10 +263,7 @@ bool takesPlaceOf(const LinePosition& caret, const QStringList& ours, const QStr
 // What has changed in a text of which too many lines differ to compare them all. Where it has as many as before, each has its
 // place: a name was exchanged, say. Then those that ours has changed stand for themselves.
 QList<Hunk> manyChanges(const QStringList& base, const QStringList& theirs, const QList<Hunk>& ours) {
-    const int start = int(std::ranges::mismatch(base, theirs).in1 - base.begin());
-    const int most = int(std::min(base.size(), theirs.size())) - start;
-    int end = 0;
-    while (end < most && base[base.size() - 1 - end] == theirs[theirs.size() - 1 - end]) ++end;
+    const auto [start, end] = commonEnds(base, theirs);
     const Hunk whole{start, int(base.size()) - start - end, start, int(theirs.size()) - start - end};
     if (whole.leftCount != whole.rightCount) return {whole};
     QList<Hunk> all;
@@ -386,10 +383,8 @@ qsizetype differenceBetween(QByteArrayView before, QByteArrayView after) {
     qsizetype all = 0;
     for (const auto& [at, length, text] : wordChanges(old, fresh).value_or(QList<WordChange>{{0, old.size(), fresh}})) {
         const QStringView was = QStringView(old).sliced(at, length);
-        const qsizetype start = std::ranges::mismatch(was, text).in1 - was.begin();
-        const qsizetype most = std::min(length, text.size()) - start;
-        const qsizetype end = std::mismatch(was.rbegin(), was.rend(), text.rbegin(), text.rend()).first - was.rbegin();
-        all += length + text.size() - 2 * (start + std::min(end, most));
+        const auto [start, end] = commonEnds(was, QStringView(text));
+        all += length + text.size() - 2 * (start + end);
     }
     return all;
 }

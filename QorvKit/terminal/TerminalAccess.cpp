@@ -1,5 +1,6 @@
 #include "terminal/TerminalAccess.h"
 
+#include "diff/commonends.h"
 #include "terminal/TerminalView.h"
 
 #include <QAccessible>
@@ -68,12 +69,8 @@ QString tellAssistiveTools(TerminalView& view, const QString& before) {
     if (!QAccessible::isActive()) return {};
     const QString now = view.visibleText();
     if (now != before) {
-        const auto [a, b] = std::ranges::mismatch(before, now);
-        const qsizetype same = a - before.begin();
-        qsizetype end = 0;
-        while (end < std::min(before.size(), now.size()) - same && before[before.size() - 1 - end] == now[now.size() - 1 - end])
-            end++;
-        QAccessibleTextUpdateEvent change(&view, int(same), before.sliced(same).chopped(end), now.sliced(same).chopped(end));
+        const auto [start, end] = commonEnds(before, now);
+        QAccessibleTextUpdateEvent change(&view, start, before.sliced(start).chopped(end), now.sliced(start).chopped(end));
         QAccessible::updateAccessibility(&change);
     }
     QAccessibleTextCursorEvent cursor(&view, view.cursorInText());

@@ -1,6 +1,7 @@
 #include "markdown/editor/LineCommands.h"
 
 #include "diff/EditableText.h"
+#include "diff/commonends.h"
 #include "editing/TypingRules.h"
 #include "markdown/editor/Deletion.h"
 #include "markdown/editor/Emphasis.h"
@@ -22,10 +23,7 @@ int placeAfter(const std::vector<MarkdownStep::Piece>& pieces, int place) {
 }
 
 MarkdownStep MarkdownStep::between(const QString& before, const QString& after, const Range& selection) {
-    const int most = int(std::min(before.size(), after.size()));
-    int start = 0, end = 0;
-    while (start < most && before[start] == after[start]) ++start;
-    while (end < most - start && before[before.size() - 1 - end] == after[after.size() - 1 - end]) ++end;
+    const auto [start, end] = commonEnds(before, after);
     return {{{{start, int(before.size()) - end}, after.sliced(start, after.size() - end - start)}}, selection};
 }
 

@@ -2,6 +2,7 @@
 
 #include "markdown/editor/MarkdownBoxes.h"
 
+#include "diff/commonends.h"
 #include "math/MathRender.h"
 #include "mermaid/MermaidRender.h"
 #include "platform/drawing/shapes.h"
@@ -29,10 +30,7 @@ void paintFigure(QPainter& painter, const Figure& figure, QPointF corner, double
 }
 
 qsizetype sameAtBothEnds(QStringView one, QStringView other) {
-    const auto shorter = std::min(one.size(), other.size());
-    qsizetype start = 0, end = 0;
-    while (start < shorter && one[start] == other[start]) start++;
-    while (end < shorter - start && one[one.size() - 1 - end] == other[other.size() - 1 - end]) end++;
+    const auto [start, end] = commonEnds(one, other);
     return start + end;
 }
 

@@ -1,5 +1,6 @@
 #include "markdown/editor/MarkdownLayout.h"
 
+#include "diff/commonends.h"
 #include "markdown/editor/TableCells.h"
 #include "platform/text/text.h"
 
@@ -29,10 +30,7 @@ void follow(std::vector<T>& list, const LineEdit& edit) {
 // A line may be long as well, and a key changes one letter of it.
 void replaceWords(QString& text, const Range& range, QStringView words) {
     const QStringView before = QStringView(text).sliced(range.from, range.length());
-    const auto start = std::ranges::mismatch(words, before).in1 - words.begin();
-    const auto most = std::min(words.size(), before.size()) - start;
-    qsizetype end = 0;
-    while (end < most && words[words.size() - 1 - end] == before[before.size() - 1 - end]) ++end;
+    const auto [start, end] = commonEnds(words, before);
     const QString changed = words.sliced(start, words.size() - start - end).toString().replace(u'\r', u' ');
     text.replace(range.from + start, before.size() - start - end, changed);
 }

@@ -1,5 +1,6 @@
 #include "markdown/editor/MarkdownTextView.h"
 
+#include "diff/commonends.h"
 #include "editing/CaretSteps.h"
 #include "editing/TextAccess.h"
 #include "markdown/editor/MarkdownView.h"
@@ -99,10 +100,7 @@ void MarkdownTextView::show(std::shared_ptr<TextBuffer> text, std::shared_ptr<Ed
         if (hasKeyboard()) beginInSight();
         return;
     }
-    int start = 0, end = 0;                        // lines that are as they were
-    const int most = int(std::min(before.size(), now.size()));
-    while (start < most && before[start] == now[start]) ++start;
-    while (end < most - start && before[before.size() - 1 - end] == now[now.size() - 1 - end]) ++end;
+    const auto [start, end] = commonEnds(before, now);
     const LineEdit edit{start, int(before.size()) - start - end, int(now.size()) - start - end};
     if (edit.removed + edit.inserted > 0) {
         page.change(now, edit, [this] { return reveal(); });
