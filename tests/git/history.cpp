@@ -7,6 +7,7 @@
 #include "git/history/LogAuthor.h"
 #include "platform/files/paths.h"
 #include "support/repository.h"
+#include "support/subjects.h"
 
 #include <gmock/gmock.h>
 
@@ -14,12 +15,7 @@ namespace qorv {
 namespace {
 
 using test::Repository;
-
-QStringList subjects(const QList<Commit>& commits) {
-    QStringList all;
-    for (const Commit& commit : commits) all.append(commit.subject);
-    return all;
-}
+using test::subjects;
 
 TEST(FileHistory, FollowsOneFileThroughItsNames) {
     const Repository repo;

@@ -2,6 +2,7 @@
 
 #include "git/history/CommitStream.h"
 #include "support/repository.h"
+#include "support/subjects.h"
 
 #include <gmock/gmock.h>
 
@@ -9,12 +10,7 @@ namespace qorv {
 namespace {
 
 using test::Repository;
-
-QStringList subjects(const QList<Commit>& commits) {
-    QStringList all;
-    for (const Commit& commit : commits) all.append(commit.subject);
-    return all;
-}
+using test::subjects;
 
 QList<Commit> read(const QStringList& revisions, const Location& repo) {
     Git::CommitStream stream(revisions + QStringList("--"), Git::CommitStream::Kind::dense, repo);

@@ -7,6 +7,7 @@
 #include "model/Project.h"
 #include "support/application.h"
 #include "support/repository.h"
+#include "support/subjects.h"
 
 #include <QEventLoop>
 #include <QTimer>
@@ -33,12 +34,6 @@ inline void pass(std::chrono::milliseconds time) {
 inline QStringList paths(const QList<FileChange>& changes) {
     QStringList all;
     for (const FileChange& change : changes) all.append(change.path);
-    return all;
-}
-
-inline QStringList subjects(const LogRows& commits) {
-    QStringList all;
-    for (const Commit& commit : commits) all.append(commit.subject);
     return all;
 }
 

@@ -192,12 +192,8 @@ QList<FileChange> changesSince(const QString& base, const std::optional<QString>
     if (other) return diffChanges({base, *other}, {}, repo);
     auto [changes, untracked] =
         inParallel([&] { return diffChanges({base}, {}, repo); }, [&] { return untrackedFiles(repo); });
-    QSet<QString> known;
-    for (const FileChange& change : changes) known.insert(change.path);
-    untracked.removeIf([&](const FileChange& change) { return known.contains(change.path); });
     countUntrackedLines(untracked, repo);
-    changes += untracked;
-    sortByPath(changes);
+    addUntracked(changes, untracked);
     return changes;
 }
 

@@ -322,11 +322,7 @@ StashedFile fileInStash(const QString& stash, const QString& path, const Locatio
 QList<FileChange> stashChanges(const StashEntry& entry, const Location& repo) {
     auto [changes, untracked] = inParallel([&] { return changesSince(entry.base, entry.hash, repo); },
                                            [&] { return untrackedFiles(entry, repo); });
-    QSet<QString> known;
-    for (const FileChange& change : changes) known.insert(change.path);
-    untracked.removeIf([&](const FileChange& file) { return known.contains(file.path); });
-    changes += untracked;
-    sortByPath(changes);
+    addUntracked(changes, untracked);
     return changes;
 }
 

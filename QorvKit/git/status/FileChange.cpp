@@ -4,6 +4,8 @@
 #include "platform/tasks/parallel.h"
 #include "platform/text/text.h"
 
+#include <QSet>
+
 #include <algorithm>
 #include <numeric>
 #include <span>
@@ -46,6 +48,14 @@ void sortByPath(QList<FileChange>& changes) {
     sorted.reserve(changes.size());
     for (const qsizetype place : places) sorted.append(std::move(changes[place]));
     changes = std::move(sorted);
+}
+
+void addUntracked(QList<FileChange>& changes, const QList<FileChange>& untracked) {
+    QSet<QString> known;
+    for (const FileChange& change : std::as_const(changes)) known.insert(change.path);
+    for (const FileChange& file : untracked)
+        if (!known.contains(file.path)) changes.append(file);
+    sortByPath(changes);
 }
 
 }  // namespace qorv

@@ -40,5 +40,7 @@ struct FileChange {
 
 // As a file manager sorts: file2 before file10. Every list of changes is shown in this order.
 void sortByPath(QList<FileChange>&);
+// Sorts them in. Those that the list has already stay as they are there.
+void addUntracked(QList<FileChange>& changes, const QList<FileChange>& untracked);
 
 }  // namespace qorv
