@@ -2,7 +2,6 @@
 
 #include "platform/tasks/until.h"
 #include "remote/SSHLocation.h"
-#include "store/AppStore.h"
 #include "store/AwaitedDialog.h"
 #include "store/sync/Activity.h"
 #include "terminal/RemoteLogin.h"
