@@ -178,6 +178,13 @@ TEST_F(Root, ToastsLeaveTheCommitButtonFree) {
     store->showToast("Committed 4 files · 0a51a24", ToastAction{"Undo Commit", [] {}});
     probe.settle();
     EXPECT_GT(probe.find("Committed 4 files · 0a51a24").frame().left(), probe.find("More ways to commit").frame().right());
+    // A long message is broken, its button is not.
+    setInterfaceSize(17);
+    probe.settle();
+    const double height = probe.find("Undo Commit").frame().height();
+    store->showToast("Exported guide.html", ToastAction{"Show in the File Manager", [] {}});
+    probe.settle();
+    EXPECT_EQ(probe.find("Show in the File Manager").frame().height(), height);
 }
 
 TEST_F(Root, TakesDroppedFolders) {

@@ -14,7 +14,7 @@ View Toast::body() {
 }
 
 View Toast::button(const QString& title) {
-    return PlainButton{.label = Text(title).font(pt(12.5), Semibold).color(chrome().accent),
+    return PlainButton{.label = Text(title).font(pt(12.5), Semibold).color(chrome().accent).rigid(),
                        .action = [this] { store->takeToastAction(); },
                        .takesDoubleAsOne = true,
                        .isMessage = true,
