@@ -66,9 +66,10 @@ View LogPanel::body() {
 
 void LogPanel::begin() const {
     const CommitLog& log = project->log;
+    const auto& details = log.details.peek();
     if (!log.wasRead()) {
         if (!log.isLoading.peek()) project->log.refresh();
-    } else if (!log.details.peek()) {
+    } else if (!details || details->hash != log.selected.peek()) {       // nobody followed the selection meanwhile
         Viewing::loadCommitDetails(*store, *project);
     }
 }
