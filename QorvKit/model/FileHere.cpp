@@ -55,15 +55,15 @@ FileHere::Found FileHere::open(const Encounter& text, bool isToBeWritten) {
     return found;
 }
 
-// What a program is just writing is none. Some keep a file open for ever, such as a log, and add to it now and then: that shows
-// at once, but what was typed waits for a pause, or until its user asks.
+// What a program is just writing is none. One that only adds to the file, as to a log, shows at once, but what was typed waits
+// for a pause, or until its user asks.
 bool FileHere::isVersion(const Encounter& text, const Found& found) {
     using Others = files::Untouched::Others;
     const qint64 age = now() - found.time;
     const bool isHeldUp = file->others() == Others::Read || file->others() == Others::Write;
     if (isHeldUp && heldUpSince == 0) heldUpSince = now();
     const bool mayGoOn = (text.isAsked || !text.text) && found.bytes.startsWith(text.known);
-    const bool isWritten = file->others() == Others::Write && age < 10 * second && !mayGoOn;
+    const bool isWritten = file->isBeingWritten() && !mayGoOn;
     const bool isRead = file->others() == Others::Read && now() - heldUpSince < second;
     return !isWritten && !isRead && !isHalfWritten(found.bytes, text.known, std::chrono::nanoseconds(age));
 }

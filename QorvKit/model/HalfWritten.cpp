@@ -17,7 +17,7 @@ bool isHalfWritten(const QByteArray& found, const QByteArray& known, std::chrono
 bool isBeingWritten(const Location& file, const QByteArray& known) {
     if (file.isRemote()) return false;
     files::Untouched now(file.path(), files::Untouched::Purpose::Read);
-    if (now.others() != files::Untouched::Others::Write) return false;
+    if (!now.isBeingWritten()) return false;
     const auto found = now.read(std::max(mostEditedBytes, qint64(known.size())));
     return found.state == files::ReadState::Read && !found.bytes.startsWith(known);
 }

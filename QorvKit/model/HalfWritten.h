@@ -14,8 +14,8 @@ namespace qorv {
 // is complete.
 bool isHalfWritten(const QByteArray& found, const QByteArray& known, std::chrono::nanoseconds age);
 
-// Whether a program has it open that has written over what it held, and may go on. One that only adds to it, as to a log, doesn't
-// count. Blocks. What a host has is not looked at.
+// Whether a program is writing over what it held. One that only adds to it, as to a log, doesn't count. Blocks. What a host has
+// is not looked at.
 bool isBeingWritten(const Location& file, const QByteArray& known);
 
 // False: it has gone, and nobody has written it anew within a second. Blocks. What a host has is not waited for.

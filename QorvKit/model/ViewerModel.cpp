@@ -30,18 +30,12 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr double longestHalf = 3;                  // seconds that a program may take for the shown text
+constexpr double longestHalf = 3;                  // seconds that a program may take for a text that somebody only reads
 
 bool isFile(const DiffRequest& request) { return std::holds_alternative<DiffRequest::File>(request.source); }
 
 bool isNew(const DiffRequest& request) {
     return request.kind == FileChange::Kind::added || request.kind == FileChange::Kind::untracked;
-}
-
-// In half a text the caret would lose its line. Somebody may type on in the one that shows.
-Task<> isWhole(Location file, QByteArray known) {
-    const double limit = seconds() + longestHalf;
-    while (seconds() < limit && co_await background([=] { return isBeingWritten(file, known); })) co_await sleepFor(50ms);
 }
 
 // Whether both compare the same two texts. They may still differ in what the list says about the file.
@@ -147,7 +141,15 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
 Task<> ViewerModel::load(FileToLoad file, std::optional<QString> base, std::shared_ptr<EditorSession> typedIn,
                          bool keepPosition) {
     const DiffRequest& next = file.request;
-    if (typedIn && shouldBeOnDisk(next)) co_await isWhole(next.root.child(next.path), typedIn->disk.bytes);
+    // In half a text the caret would lose its line, while somebody may type on in the one that shows.
+    const auto isHalf = [&] {
+        return background([place = next.root.child(next.path), known = typedIn->disk.bytes] {
+            return isBeingWritten(place, known);
+        });
+    };
+    const double limit = seconds() + longestHalf;
+    while (typedIn && shouldBeOnDisk(next) && (isBeingEdited() || seconds() < limit) && co_await isHalf())
+        co_await sleepFor(50ms);
     file.isExpected = shouldBeOnDisk(next) || isToBeEdited();
     const LoadedFile loaded = co_await background([file] { return loadFile(file); });
     if (loaded.isStashed && typedIn == editor) {   // a new file, which comes back: he types on

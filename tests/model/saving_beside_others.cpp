@@ -190,11 +190,15 @@ TEST_F(Saving, KeepsTheCaretInItsLineWhileAnotherProgramWritesTheFile) {
         SCOPED_TRACE(half);
         repo.write("a.txt", "one\ntwo\nthree\n");
         show(file(repo, "a.txt"));
+        viewer->focus();
         canvas->placeCaret(2, 5);
         program.open(repo.path("a.txt").toStdString());
         program << half << std::flush;
         viewer->display(change("a.txt"), {}, true);
-        test::waitFor([&] { return !viewer->isLoading; }, 200ms);
+        for (int looks = 0; looks < 5; ++looks) {  // it takes its time
+            test::waitFor([&] { return !viewer->isLoading; }, 50ms);
+            clock.advance(1s);
+        }
         program << (half.empty() ? "ONE\n" : "") << "two\nthree\n";
         program.close();
         EXPECT_TRUE(test::waitFor([&] {

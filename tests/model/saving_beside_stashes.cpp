@@ -319,7 +319,8 @@ TEST_F(Saving, DoesNotBlameTheDiskForASilentGit) {
         repo.write("a.txt", "one\ntwo\nTHREE\n");
         repo.write(".git/config", settings + "[include]\n\tpath = pipe\n");
         viewer->typed->save();
-        if (!hasStash) settle();
+        if (hasStash) test::waitFor([] { return false; }, 300ms);          // until Git is asked
+        else settle();
         EXPECT_TRUE(test::waitFor([&] {
             if (hasStash) clock.advance(100ms);
             return toasts.isEmpty() != hasStash;

@@ -49,18 +49,13 @@ QByteArray readStored(const QString& revision, const QString& path, const Refusa
 }
 
 // Without the lines that a program is about to write, those that were left out would seem to have gone. While it is read here
-// nobody else begins to write it. One that is kept open for ever, as a log is, is taken as it stands.
+// nobody else begins to write it.
 std::optional<QByteArray> readWhole(const Location& file) {
     using namespace std::chrono;
     if (file.isRemote()) return HostFiles::readRegularFile(file);
-    const auto isAtRest = [&] {
-        const auto info = files::info(file.path());
-        return !info || system_clock::now().time_since_epoch() - nanoseconds(info->mtime) > 10s;
-    };
     for (const auto limit = steady_clock::now() + 3s;;) {
         const files::Untouched untouched(file.path(), files::Untouched::Purpose::Read);
-        const bool isBeingWritten = untouched.others() == files::Untouched::Others::Write && !isAtRest();
-        if (!isBeingWritten || steady_clock::now() > limit) return HostFiles::readRegularFile(file);
+        if (!untouched.isBeingWritten() || steady_clock::now() > limit) return HostFiles::readRegularFile(file);
         std::this_thread::sleep_for(4ms);
     }
 }

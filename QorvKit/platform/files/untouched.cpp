@@ -2,6 +2,7 @@
 
 #include "platform/files/files-inside.h"
 
+#include <chrono>
 #include <csignal>
 #include <linux/magic.h>
 #include <sys/vfs.h>
@@ -63,6 +64,13 @@ Untouched::Untouched(const QString& path, Purpose purpose) : path(path) {
 
 Untouched::~Untouched() {
     if (isLeased) fcntl(file.get(), F_SETLEASE, F_UNLCK);      // whoever brings it to the disk may still have a copy
+}
+
+bool Untouched::isBeingWritten() const {
+    using namespace std::chrono;
+    struct stat info;
+    if (whoElse != Others::Write || !file || fstat(file.get(), &info) != 0) return whoElse == Others::Write;
+    return system_clock::now().time_since_epoch() - nanoseconds(describe(info).mtime) < 10s;
 }
 
 Contents Untouched::read(qint64 limit) {

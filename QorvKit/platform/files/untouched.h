@@ -27,6 +27,9 @@ class Untouched {
     Untouched& operator=(const Untouched&) = delete;
 
     Others others() const { return whoElse; }
+    // A program may go on, so that `read` finds half of a text. What has not changed for ten seconds counts as whole: some keep a
+    // file open for ever, such as a log.
+    bool isBeingWritten() const;
     Contents read(qint64 limit);
     // In place of `old`, which was read. All or nothing; no other content can have come between.
     InPlaceResult write(const QByteArray& old, const QByteArray& now);
