@@ -174,7 +174,9 @@ bool Host::pointerEvent(QEvent* event, Element* surface, QPointF origin) {
         case QEvent::ToolTip: {
             auto& help = static_cast<QHelpEvent&>(*event);
             QPointF place = at(help.pos());
-            QToolTip::showText(help.globalPos(), literalTip(hand->toolTip(place, surface)), this);
+            const QString tip = hand->toolTip(place, surface);
+            QToolTip::setFont(widgetFont(qorv::font(pt(13)), tip));
+            QToolTip::showText(help.globalPos(), literalTip(tip), this);
             return true;
         }
         case QEvent::ContextMenu: {

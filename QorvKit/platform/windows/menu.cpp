@@ -1,5 +1,6 @@
 #include "platform/windows/menu.h"
 
+#include "platform/drawing/fonts.h"
 #include "platform/input/input.h"
 #include "platform/tasks/mainthread.h"
 #include "platform/text/shown.h"
@@ -36,6 +37,7 @@ QString literal(const QString& title) {
 using Condition = std::function<bool()>;
 
 void fillMenu(QMenu& menu, const Menu& items, const Condition& isWanted) {
+    QString titles;                                // branches and files among them
     bool separate = false;                         // never first, last or twice
     for (auto& item : items) {
         if (item.isSeparator()) {
@@ -43,6 +45,7 @@ void fillMenu(QMenu& menu, const Menu& items, const Condition& isWanted) {
             continue;
         }
         if (std::exchange(separate, false)) menu.addSeparator();
+        titles += item.title;
         QString title = literal(item.title);
         if (!item.keys.isEmpty()) title += u'\t' + literal(item.keys);
         auto* action = new QAction(title, &menu);
@@ -62,6 +65,7 @@ void fillMenu(QMenu& menu, const Menu& items, const Condition& isWanted) {
             });
         }
     }
+    menu.setFont(widgetFont(font(pt(13)), titles));
 }
 
 void popUpAt(const Menu& items, QWidget* over, QPoint global, const Condition& isWanted) {
