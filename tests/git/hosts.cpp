@@ -141,9 +141,11 @@ TEST(Hosts, AreAskedOnceForWhatBelongsTogether) {
     repo.commit("second", "a.txt", "b\n");
     repo.write("a.txt", "c\n");
     const Location there = host.location(repo.path());
-    const auto requests = [&] {
-        const SSHReply reply = SSHSession::run("grep -c '; __qv_end$' ~/requests", host.target());
-        return reply.output.toInt();
+    int asks = 0;
+    const auto requests = [&] {                    // `tee` may write them a moment after they were carried out
+        const QString all = fill("until sed -n '/time %1,/,$p' ~/requests | grep -q '; __qv_end$'; do sleep 0.01; done; "
+                                 "grep -c '; __qv_end$' ~/requests", ++asks);
+        return SSHSession::run(all, host.target()).output.toInt();
     };
     const auto asked = [&](const auto& work) {
         const int before = requests();
