@@ -147,7 +147,7 @@ View DialogView::input(const DialogRequest::Input& input, Field which) {
 static QString shownPart(const QString& output) {
     constexpr qsizetype first = 50, last = 150, longest = 1000;
     QStringList lines = output.split('\n');
-    if (lines.size() > first + last) {
+    if (lines.size() > first + last + 3) {  // the gap takes three itself
         const QString gap = fill(say("… %1 lines are left out here …", "… 此处省略 %1 行 …"), lines.size() - first - last);
         lines = lines.first(first) + QStringList{"", gap, ""} + lines.last(last);
     }
