@@ -284,7 +284,9 @@ Task<> show(AppStore& store, Scope scope, bool always) {
     }
     // Whoever has opened something else meanwhile, or pressed Escape once more, no longer wants it back.
     if (!always && !isShown(store) && (store.popup.peek() || hasGoneOn(store))) co_return;
-    store.presentDialog(listOf(store, places, scope));
+    DialogRequest list = listOf(store, places, scope);
+    if (!always) list.isOver = [] { return true; };              // a second Escape, pressed at once, closes it for good
+    store.presentDialog(std::move(list));
 }
 
 }  // namespace
