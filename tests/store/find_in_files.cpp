@@ -5,6 +5,7 @@
 #include "platform/files/files.h"
 #include "remote/SSHConnection.h"
 #include "store/search/FindInPathModel.h"
+#include "store/Viewing.h"
 #include "store/search/Search.h"
 #include "store/store_fixture.h"
 #include "support/sshd.h"
@@ -67,6 +68,28 @@ TEST_F(FindInFiles, SearchesAHostOnceItAnswersAgain) {
     SSHConnection::connection(host.target()).clearFailure();
     far.following.refresh();
     EXPECT_TRUE(waitFor([&] { return finder.hits.peek().size() == 2; }));
+}
+
+TEST_F(FindInFiles, ShowsNoTextUnderTheNameOfAnotherFile) {
+    const Host host;
+    const auto& connection = SSHConnection::connection(host.target());
+    Project& far = add(host.location(repository.path()).projectKey());
+    Viewing::select(*store, far);
+    EXPECT_EQ(search("cole"), "a.txt:1:cole b.txt:2:cole");
+    const auto shown = [&] {
+        const auto& document = finder.previewDocument.peek();
+        return finder.previewPath.peek() + ": " + (document && document->right ? document->right->lines.value(0) : QString());
+    };
+    EXPECT_TRUE(waitFor([&] { return shown() == "a.txt:     the École"; }));
+    host.refuseLogins();
+    host.cutConnections();
+    finder.select(1);
+    EXPECT_TRUE(waitFor([&] { return connection.failures() > 1; }));
+    EXPECT_EQ(shown(), "a.txt:     the École");
+    host.acceptLogins();
+    SSHConnection::connection(host.target()).clearFailure();
+    far.following.refresh();
+    EXPECT_TRUE(waitFor([&] { return shown() == "b.txt: x"; }));
 }
 
 TEST_F(FindInFiles, FindsWhatIsMeant) {

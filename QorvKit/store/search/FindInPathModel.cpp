@@ -315,16 +315,16 @@ void FindInPathModel::updatePreview() {
     const Hit& hit = hits.peek()[selected.peek()];
     const auto* project = kept->project(hit.projectID);
     if (!project) return;
-    const bool namesProject = allProjects.peek() && kept->projects.peek().size() > 1;
-    previewPath.set(namesProject ? shownName(*project, *kept) + " › " + hit.path : hit.path);
-
     loading.cancel();                              // of another file, also when this one is there already
     const Shown wanted{hit.projectID, hit.path, generation.peek()};
     if (wanted == shown && previewDocument.peek()) return revealHit();
+    const bool namesProject = allProjects.peek() && kept->projects.peek().size() > 1;
+    const QString name = namesProject ? shownName(*project, *kept) + " › " + hit.path : hit.path;
     const DiffRequest request{.root = project->url, .path = hit.path, .source = DiffRequest::File()};
-    loading.replace(weak_from_this(), [this, wanted, request]() -> Task<> {
-        auto document = co_await background([&] { return request.load(); });
+    loading.replace(weak_from_this(), [this, wanted, request, name]() -> Task<> {
+        auto document = co_await untilAnswered(request.root, [request] { return request.load(); });
         shown = wanted;
+        previewPath.set(name);                     // the file before it stays until then, under its own name
         previewDocument.set(document);
         if (container) container->show(document, CanvasMode::single, false);
         if (container) container->canvas->setSearchMatches({}, {}, -1);
