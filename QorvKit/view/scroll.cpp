@@ -176,7 +176,8 @@ class ScrollNode : public Scrolling {
         if (part && seen == current && !isMoved && !at.wish) at.wish = {current, Scroller::Least};
         Scrolling::place(e, offer, size);
         const double begin = part ? part->first - at.offset.peek() : -1;
-        seen = begin >= 0 && begin + part->second <= at.visible.peek() ? current : Id();
+        constexpr double nearly = 0.01;            // lengths of texts are fractions, and their sums not exact
+        seen = begin >= -nearly && begin + part->second <= at.visible.peek() + nearly ? current : Id();
     }
 
    protected:

@@ -207,16 +207,16 @@ TEST_F(Scrolling, KeepsTheCurrentViewInSightOnceItIsThere) {
         View body() {
             keepInSight(*scroller, {.id = [] { return Id("b"); }});
             const auto tab = [](double height) { return Fill(Qt::gray).frame({.height = height}); };
-            return Scroll(VStack({.spacing = 0}, {tab(80), tab(*growing).id("b"), tab(500)}), {.scroller = *scroller});
+            return Scroll(VStack({.spacing = 0}, {tab(79.9), tab(*growing).id("b"), tab(500)}), {.scroller = *scroller});
         }
     };
     Scroller scroller;
     Probe probe(Tabs{.growing = &growing, .scroller = &scroller}, {100, 100});
-    growing.set(50);
+    growing.set(50.3);                             // with 79.9 no exact sum, as with the widths of texts
     probe.settle();
-    EXPECT_EQ(scroller.offset(), 30);
+    EXPECT_NEAR(scroller.offset(), 30.2, 0.01);
     probe.resize({100, 60});
-    EXPECT_EQ(scroller.offset(), 70);
+    EXPECT_NEAR(scroller.offset(), 70.2, 0.01);
     scroller.scrollTo(300);                        // its user looks elsewhere
     probe.settle();
     growing.set(55);
