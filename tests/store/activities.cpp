@@ -102,9 +102,15 @@ TEST_F(Activities, SayThatTheyMayGoOnAtAHost) {
     EXPECT_TRUE(test::waitFor([&] { return onServer("main") == repository.head(); }));
 }
 
-TEST_F(Activities, BlameWhoeverHasRefusedALogin) {
+TEST_F(Activities, BlameWhoeverIsToBlame) {
     const auto told = [](const char* said) { return advice({.text = said, .isOutput = true}).value_or(QString()); };
     EXPECT_TRUE(told("fatal: unable to access 'x': CONNECT tunnel failed, response 407").startsWith("It is the proxy"));
+    EXPECT_TRUE(told("fatal: unable to access 'https://me@x.org/a/': Failed to connect to 127.0.0.1 port 7890 after 0 ms: "
+                     "Couldn't connect to server")
+                    .contains("a proxy, which can't be reached"));
+    EXPECT_TRUE(told("fatal: unable to access 'https://me@x.org:8/a/': Failed to connect to x.org port 8 after 0 ms: "
+                     "Couldn't connect to server")
+                    .startsWith("The server can't be reached"));
     EXPECT_TRUE(told("fatal: Authentication failed for 'https://x/'").startsWith("The server did not take"));
     EXPECT_TRUE(told("fatal: unable to access 'https://x/': The requested URL returned error: 403").contains("does not allow"));
 }

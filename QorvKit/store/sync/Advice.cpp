@@ -3,6 +3,7 @@
 #include "git/Said.h"
 #include "platform/text/language.h"
 
+#include <QRegularExpression>
 #include <QStringList>
 
 #include <algorithm>
@@ -55,6 +56,12 @@ QList<Advice> all() {
     };
 }
 
+// Without its proxy, Git has not reached another computer than the one in the address.
+bool lacksProxy(const QString& said) {
+    static const QRegularExpression other(R"(access '\w+://(?:[^/@']*@)?+([^/:'\[]++).*Failed to connect to (?!\1 )\S+ port)");
+    return said.contains("Could not resolve proxy") || said.contains("Unsupported proxy syntax") || said.contains(other);
+}
+
 }  // namespace
 
 std::optional<QString> advice(const Error& error) {
@@ -66,6 +73,11 @@ std::optional<QString> advice(const Error& error) {
                    "两边没有共同的提交。如果克隆时只取了最近的提交，它可能只是这里没有：在终端里运行“git fetch --unshallow”可以取回全部历史。");
     }
     const QString said = withoutServer(error.text);
+    if (lacksProxy(said)) {
+        return say("Git connects through a proxy, which can't be reached. "
+                   "Its address is in Settings, or in git's own http.proxy.",
+                   "Git 要通过代理连接，但连不上这个代理。代理地址在设置里，或在 git 自己的 http.proxy 里。");
+    }
     for (const auto& [words, text] : all())
         if (std::ranges::any_of(words, [&](const QString& word) { return said.contains(word); })) return text;
     return {};
