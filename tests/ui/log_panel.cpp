@@ -219,6 +219,14 @@ TEST_F(Log, KeepsTheDetailsBelowTheCommitsInALowPanel) {
     EXPECT_FALSE(probe.has("Files"));
 }
 
+// A host may take its time with the next ones.
+TEST_F(Log, HidesTheFilesOfTheCommitBefore) {
+    Probe probe(panel(), {420, 700});
+    ASSERT_TRUE(waitFor([&] { return probe.settle(), project->log.details.peek() && !probe.has("Loading"); }));
+    project->log.details.modify([](auto& shown) { shown->hash = "of another"; });
+    EXPECT_TRUE(waitFor([&] { return probe.settle(), probe.has("Loading"); }));
+}
+
 TEST_F(Log, KeepsItsRowsInsideANarrowPanel) {
     Probe probe(panel(), {170, 400});
     ASSERT_TRUE(waitFor([&] { return probe.settle(), probe.has("Mend 🐛 the log"); }));

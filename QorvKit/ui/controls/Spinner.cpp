@@ -38,7 +38,7 @@ Task<> Spinner::turn() {
 }
 
 View Busy::body() {
-    return IfItLasts{.what = isBusy ? "loading" : "", .content = [content = content, size = size](bool spins) -> View {
+    return IfItLasts{.what = isBusy ? what : QString(), .content = [content = content, size = size](bool spins) -> View {
         return ZStack({
             content ? content.opacity(spins ? 0 : 1) : nothing,
             spins ? Spinner{.size = size}.clickThrough() : nothing,

@@ -23,6 +23,7 @@ struct Busy : Component {
     bool isBusy;
     View content = {};
     double size = 16;
+    QString what = "loading";                      // something else has to last anew
 
     View body();
 };

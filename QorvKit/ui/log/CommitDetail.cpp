@@ -21,6 +21,7 @@
 #include "ui/controls/EmptyListState.h"
 #include "ui/controls/KeyboardList.h"
 #include "ui/controls/PlainButton.h"
+#include "ui/controls/Spinner.h"
 #include "ui/log/AuthorAvatar.h"
 #include "ui/log/CommitBranchesLine.h"
 #include "ui/log/CommitMessageView.h"
@@ -144,7 +145,11 @@ void CommitDetail::resizeMessage(std::optional<double> down, const MessageRoom& 
 
 View CommitDetail::files(const QList<ChangeRow>& rows) const {
     const auto& details = *project->log.details;
-    if (!details || !details->problem) return fileList(rows);
+    if (!details || !details->problem) {           // those of the commit before stay for a moment, but not under another one
+        const auto commit = project->log.selectedCommit();
+        const bool isReading = commit && (!details || details->hash != commit->hash);
+        return Busy{.isBusy = isReading, .content = fileList(rows).expand(), .what = commit ? commit->hash : QString()}.expand();
+    }
     return VStack({.spacing = 0}, {UnreadPart(*details->problem), fileList(rows).expand()});
 }
 
