@@ -230,7 +230,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     std::optional<int> nextChange(int direction) const;
     void stepPastEdge(int direction);
     bool stepToNeighbourFile(int direction);
-    void keepLineInView(const std::function<void(CodeCanvasView&)>& change);
+    void keepLineInPlace(const std::function<void(CodeCanvasView&)>& change);
 
     // Preferences may change in any window; the canvas follows them.
     void followWidth();

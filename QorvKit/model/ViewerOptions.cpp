@@ -62,14 +62,14 @@ void ViewerModel::followRowOptions() {
     const auto rowOfFocus = [this] { return container->canvas->hunkRows.value(*focusedHunk.peek()); };
     const bool isOther = container->canvas->requestedMode != wanted.mode;
     const bool seesFocus = isOther && focusedHunk.peek() && container->isRowVisible(rowOfFocus(), 0, 0);
-    keepLineInView([&](CodeCanvasView& canvas) {
+    keepLineInPlace([&](CodeCanvasView& canvas) {
         canvas.setCodeFont(wanted.font);
         canvas.setMode(wanted.mode);
         canvas.setWrapsLines(wanted.wraps);
         canvas.setFoldContext(wanted.context);
         canvas.setFoldsUnchanged(wanted.folds);
     });
-    if (seesFocus) container->scrollToRow(rowOfFocus(), false, 0.25);
+    if (seesFocus && !container->isRowVisible(rowOfFocus(), 0, 1)) container->scrollToRow(rowOfFocus(), false, 0.25);
     if (isOther) find->searchAgain();
 }
 
@@ -107,17 +107,13 @@ void ViewerModel::followWhitespaceOption() {
     open(next, {}, true);
 }
 
-// The line at the selection, else the one that the eye is on, is in sight before and after. A user who has scrolled away from
-// the selection goes on reading there.
-void ViewerModel::keepLineInView(const std::function<void(CodeCanvasView&)>& change) {
-    if (!container) return;
+// The line at the caret, else the first one in sight, stays at its height.
+void ViewerModel::keepLineInPlace(const std::function<void(CodeCanvasView&)>& change) {
     CodeCanvasView& canvas = *container->canvas;
-    const int anchor = canvas.editorLocation().line;
-    const bool seesAnchor = container->isRowVisible(canvas.rowOfLine(anchor, Side::right), 0, 0);
-    const int line = seesAnchor ? anchor : canvas.topVisibleLine().first;
+    const auto [line, y] = canvas.isText() ? canvas.lineLookedAt() : std::pair(0, 0.0);
     change(canvas);
     container->syncContentSize();
-    container->scrollToRow(canvas.rowOfLine(line, Side::right), false, seesAnchor ? 0.3 : 0);
+    canvas.showLineAt(line, y);
 }
 
 }  // namespace qorv

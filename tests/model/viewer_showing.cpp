@@ -441,6 +441,25 @@ TEST_F(Showing, WhoReadsOnIsNotSentBackByAnotherView) {
     }
 }
 
+// A window is dragged narrower and wider.
+TEST_F(Showing, KeepsTheCaretInItsPlaceWhileThereIsNoRoomForBothSides) {
+    changeLines("a", {10, 100});
+    show(change("a"));
+    viewer->focus();
+    canvas->placeCaret(100, 0);
+    container->scrollToRow(90, false, 0);
+    const auto place = canvas->lineLookedAt();
+    ASSERT_EQ(place.first, caretLine());
+    const QSize wide(int(viewer->leastComparison()) + 1, container->height());
+    for (const auto& [less, isUnified] : {std::pair(0, false), {2, true}, {0, false}}) {
+        container->resize(wide - QSize(less, 0));
+        EXPECT_EQ(canvas->isUnified(), isUnified);
+        EXPECT_EQ(canvas->lineLookedAt().first, place.first);
+        EXPECT_NEAR(canvas->lineLookedAt().second, place.second, 1);
+    }
+    EXPECT_FALSE(settings.viewer.unified.peek());
+}
+
 // A host takes long to answer, and meanwhile the list is read again.
 TEST_F(Showing, BeginsWhereItShouldWhenTheRequestChangesWhileTheFileLoads) {
     changeLines("a", {100});
