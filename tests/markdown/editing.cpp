@@ -858,6 +858,18 @@ TEST_F(MarkdownEditing, WalksDownToTheEndAndUpAgain) {
     EXPECT_EQ(session->selection->head.row, 0);
 }
 
+TEST_F(MarkdownEditing, TurnsThePageAtADrawingAsHighAsTheWindow) {
+    const QString diagram = "```mermaid\ngraph TB\nA-->B-->C-->D-->E-->F-->G-->H\n```\n\n";
+    edit("# Title\n\n" + diagram + QString("text\n\n").repeated(30) + headMark);
+    const int last = session->selection->head.row;
+    const auto turn = [&](const char* key, int wanted) {
+        for (int page = 0; page < 12 && session->selection->head.row != wanted; page++) press(key);
+        EXPECT_EQ(session->selection->head.row, wanted) << key;
+    };
+    turn("⇞", 0);
+    turn("⇟", last);
+}
+
 // Whatever had to change around it meanwhile, lest other lines become something else.
 TEST_F(MarkdownEditing, ALetterTakesThePlaceOfADeletedOne) {
     static const QStringList words = {"alpha", "**b c**", "2*3", "R&D;", "List<int>", "src/*.h", "`x`",

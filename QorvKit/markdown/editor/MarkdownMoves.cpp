@@ -64,7 +64,12 @@ void MarkdownTextView::movePage(int direction, bool extending) {
     const double x = goalX ? *goalX : caret.left(), y = caret.center().y() + step;
     pane.scrollBy({0, step});
     const auto hit = page.at({x, std::clamp(y, 0.0, page.stack().height() - 1)});
-    moveCaret(y < 0 ? wordsOf(0) : settled({hit.at.line, hit.at.column}, editorSelection()->head), extending);
+    const TextPosition head = editorSelection()->head;
+    TextPosition reached = y < 0 ? wordsOf(0) : settled({hit.at.line, hit.at.column}, head);
+    // A drawing as high as the view belongs to the line that the caret is in: nobody would come past it.
+    const bool isStuck = y >= 0 && y < page.stack().height() && (direction > 0 ? reached <= head : head <= reached);
+    if (isStuck) reached = rowsAway(head, direction, x).value_or(reached);
+    moveCaret(reached, extending);
     goalX = x;
 }
 
