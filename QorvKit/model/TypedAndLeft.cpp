@@ -222,7 +222,8 @@ void TypedText::throwAway(const Text& text) {
 }
 
 void TypedText::endConflicts(const Location& root) {
-    if (session && session->root == root) endConflict(session->undoStack);
+    for (const auto& text : UnsavedTexts::all().left + QList{session})
+        if (text && text->root == root) endConflict(text->undoStack);
     histories.endConflicts(root);
 }
 

@@ -144,7 +144,8 @@ TEST(Hosts, AreAskedOnceForWhatBelongsTogether) {
     int asks = 0;
     const auto requests = [&] {                    // `tee` may write them a moment after they were carried out
         const QString all = fill("until sed -n '/time %1,/,$p' ~/requests | grep -q '; __qv_end$'; do sleep 0.01; done; "
-                                 "grep -c '; __qv_end$' ~/requests", ++asks);
+                                 "grep -c '; __qv_end$' ~/requests",
+                                 ++asks);
         return SSHSession::run(all, host.target()).output.toInt();
     };
     const auto asked = [&](const auto& work) {
