@@ -156,9 +156,11 @@ void refreshProjects(AppStore& store) {
 }
 
 static void showRefreshed(AppStore& store, Project& project) {
-    if (!project.errorMessage.peek()) store.viewer->typed->saveLeft(project.url);
-    const RepoStatus& status = project.status.peek();
-    if (!status.operation && status.conflictCount() == 0) store.viewer->typed->endConflicts(project.url);
+    if (!project.errorMessage.peek()) {
+        store.viewer->typed->saveLeft(project.url);
+        const RepoStatus& status = project.status.peek();
+        if (!status.operation && status.conflictCount() == 0) store.viewer->typed->endConflicts(project.url);
+    }
     LinkedWorktrees::syncWorktrees(store, project, false);
     Stashes::offerForgotten(store, project);
     Pushing::offerUnfinished(store, project);
