@@ -81,6 +81,10 @@ TEST_F(Root, DividersStopAtTheirBounds) {
     EXPECT_EQ(width(), 200);
     probe.drag({width() + 0.5, 300}, {1350, 300});
     EXPECT_EQ(width(), WindowLayout::maximum(SizeKey::sidebarWidth));
+    probe.resize({900, 840});
+    probe.settle();
+    probe.drag({200.5, 300}, {230, 300});
+    EXPECT_EQ(width(), WindowLayout::maximum(SizeKey::sidebarWidth)) << "it has no room here, and keeps what was chosen";
 }
 
 // The lists beside a comparison give way until both sides can be read. When that isn't enough, they stand in one column.

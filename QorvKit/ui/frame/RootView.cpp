@@ -72,7 +72,7 @@ void LayoutDivider::drag(std::optional<double> moved) {
     auto length = draggedLength(start, divider.length, moved, divider.sign);
     if (!length) return;
     const double chosen = std::round(std::min(divider.most, std::max(divider.least, *length)));
-    settings.regions.setSize(chosen, divider.key);
+    if (chosen != divider.length) settings.regions.setSize(chosen, divider.key);       // else a narrow window would keep its own
 }
 
 // A component of its own, so that the panels below are not built anew when a popup opens.
