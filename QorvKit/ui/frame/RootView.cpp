@@ -125,12 +125,14 @@ View RootView::body() {
 // So that a few lines can be read in each region, and both sides of a comparison.
 WindowLayout::Least RootView::leastRoom() const {
     const auto grown = [](double length) { return std::max(length, len(length)); };
+    // Names need more room in large text, which code with its own size cannot give alone.
+    const auto halfGrown = [&](double width) { return std::round((width + grown(width)) / 2); };
     const double header = store->titlebarHeight + 1, messageBox = 96;
     const double projects = 97, files = 104, banner = 45, counts = 41, changes = 72, titles = 58, code = 72;
     const bool isMessageBeside = store->settings.regions.layout == WindowLayout::Preset::listTop;
     return {
-        .sidebar = {grown(200), header + grown(projects + files)},
-        .list = {grown(236), header + messageBox + grown(banner + counts + (isMessageBeside ? 0 : changes))},
+        .sidebar = {halfGrown(200), header + grown(projects + files)},
+        .list = {halfGrown(236), header + messageBox + grown(banner + counts + (isMessageBeside ? 0 : changes))},
         .viewer = {std::ceil(store->viewer->leastComparison()), header + grown(titles) + code},
     };
 }
