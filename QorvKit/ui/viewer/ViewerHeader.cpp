@@ -220,14 +220,14 @@ View ViewerHeader::unifiedButton() {
 }
 
 View ViewerHeader::layoutButtons(bool showsBoth) {
-    bool unified = store->viewer->isUnified(), canChoose = showsBoth && !store->viewer->isNarrow;
+    bool unified = store->viewer->isUnified();
     auto button = [=, this](const char* symbol, const QString& title, bool choosesUnified) {
         return IconButton{
             .symbol = symbol,
-            .help = layoutHelp(title),
+            .help = showsBoth ? layoutHelp(title) : CommandKeys::titleWithShortcut(*store, title, "view.unified"),
             .isOn = showsBoth && unified == choosesUnified,
             .size = 13,
-            .isEnabled = canChoose,
+            .isEnabled = showsBoth && !store->viewer->isNarrow,
             .action = [this, choosesUnified] {
                 if (store->settings.viewer.unified.peek() != choosesUnified) store->viewer->toggleUnified();
             },
