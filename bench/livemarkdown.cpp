@@ -5,6 +5,7 @@
 #include "platform/testing/fakes.h"
 #include "support/application.h"
 #include "support/folder.h"
+#include "support/text_alone.h"
 #include "worked.h"
 
 #include <QImage>
@@ -88,10 +89,7 @@ class Frames {
         rest();
     }
     void open() {
-        const auto shown = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(lines), QList<Hunk>(),
-                                                          LanguageSpec::text());
-        shown->isPlainFile = true;
-        shown->editing = EditInfo{};
+        const auto shown = test::textAlone(lines);
         session = EditorSession::open(shown, Location::folder("/"), "a.md", false);
         pane->text->show(shown->right, session, false);
     }

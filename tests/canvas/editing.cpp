@@ -5,6 +5,8 @@
 
 #include "platform/input/clipboard.h"
 #include "platform/windows/focus.h"
+#include "support/marked_text.h"
+#include "support/text_alone.h"
 
 #include <QInputMethodQueryEvent>
 
@@ -15,8 +17,7 @@ namespace {
 
 using robot::compose;
 using robot::press;
-
-constexpr QChar anchorMark = u'‹', headMark = u'‸';        // where a selection begins and where the caret stands
+using test::headMark;
 
 class CanvasEditing : public CanvasTest {
    protected:
@@ -34,33 +35,15 @@ class CanvasEditing : public CanvasTest {
         canvas->setEditor(session);
     }
     // One text alone, its caret marked.
-    void edit(QString text) {
-        const auto find = [&](QChar mark) {
-            const auto at = text.indexOf(mark);
-            if (at >= 0) text.remove(at, 1);
-            return at;
-        };
-        auto anchor = find(anchorMark);
-        const auto head = find(headMark);
-        if (anchor > head) anchor--;
-        const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(text.split(u'\n')),
-                                                             QList<Hunk>(), LanguageSpec::text());
-        document->isPlainFile = true;
-        edit(document, CanvasMode::single);
-        const auto place = [&](qsizetype offset) {
-            const TextPosition at = session->positionAtOffset(int(offset));
-            return LinePosition{at.row, at.column};
-        };
-        canvas->select(place(anchor < 0 ? head : anchor), place(head));
+    void edit(const QString& marked) {
+        const test::MarkedText text(marked);
+        edit(test::textAlone(text.lines), CanvasMode::single);
+        canvas->select(text.anchor, text.head);
     }
     QString text() const { return session->lines().join(u'\n'); }
     QString marked() const {
         const auto [anchor, head] = *canvas->editorSelection();
-        QString result = text();
-        const auto offset = [&](TextPosition at) { return session->lineOffset(at.row) + at.column; };
-        result.insert(offset(head), headMark);
-        if (anchor != head) result.insert(offset(anchor) + (head < anchor), anchorMark);
-        return result;
+        return test::marked(session->lines(), anchor, head);
     }
     void press(const char16_t* keys) {
         for (const QString& each : QString::fromUtf16(keys).split(u' ')) robot::press(window.get(), each);

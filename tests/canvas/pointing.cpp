@@ -5,6 +5,7 @@
 #include "editing/WordRange.h"
 #include "git/history/LineAnnotations.h"
 #include "platform/windows/focus.h"
+#include "support/text_alone.h"
 
 #include <QMouseEvent>
 
@@ -106,10 +107,7 @@ TEST_F(CanvasPointing, ButtonsActWhenReleasedWherePressed) {
 
 TEST_F(CanvasPointing, ConflictsAreSettledByTheirButtons) {
     const QStringList lines{"<<<<<<< HEAD", "a", "=======", "b", ">>>>>>> Stashed <changes>"};
-    const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(lines), QList<Hunk>(),
-                                                         LanguageSpec::text());
-    document->isPlainFile = true;
-    container->show(document, CanvasMode::sideBySide, false);
+    container->show(test::textAlone(lines), CanvasMode::sideBySide, false);
     canvas->setConflicts(ConflictBlock::parse(lines));
     settle();
     QList<CanvasButton> buttons = canvas->shownButtons();

@@ -7,7 +7,9 @@
 #include "platform/windows/window.h"
 #include "support/application.h"
 #include "support/folder.h"
+#include "support/marked_text.h"
 #include "support/random_text.h"
+#include "support/text_alone.h"
 
 #include <QAccessible>
 #include <QDragEnterEvent>
@@ -18,12 +20,11 @@
 namespace qorv {
 namespace {
 
+using test::anchorMark;
+using test::headMark;
 using test::Random;
 using test::upTo;
-
 using Kind = MarkdownDocument::Kind;
-
-constexpr QChar anchorMark = u'‹', headMark = u'‸';        // where a selection begins and where the caret stands
 
 class MarkdownEditing : public testing::Test {
    protected:
@@ -41,37 +42,18 @@ class MarkdownEditing : public testing::Test {
     }
 
     std::shared_ptr<EditorSession> sessionOf(const QStringList& lines) {
-        const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(lines),
-                                                             QList<Hunk>(), LanguageSpec::text());
-        document->isPlainFile = true;
-        document->editing = EditInfo{};
-        return EditorSession::open(document, Location::folder("/"), "a.md", false);
+        return EditorSession::open(test::textAlone(lines), Location::folder("/"), "a.md", false);
     }
-    void edit(QString text) {
-        const auto take = [&](QChar mark) {
-            const auto at = text.indexOf(mark);
-            if (at >= 0) text.remove(at, 1);
-            return int(at);
-        };
-        int anchor = take(anchorMark);
-        const int head = take(headMark);
-        if (anchor > head) anchor--;
-        session = sessionOf(text.split(u'\n'));
+    void edit(const QString& marked) {
+        const test::MarkedText text(marked);
+        session = sessionOf(text.lines);
         view->show(session->document->right, session, false);
-        const auto place = [&](int offset) {
-            const TextPosition at = session->positionAtOffset(offset);
-            return LinePosition{at.row, at.column};
-        };
-        view->select(place(anchor < 0 ? head : anchor), place(head));
+        view->select(text.anchor, text.head);
     }
     QString text() const { return session->lines().join(u'\n'); }
     QString marked() const {
         const auto [anchor, head] = *session->selection;
-        QString result = text();
-        const auto offset = [&](TextPosition at) { return session->lineOffset(at.row) + at.column; };
-        result.insert(offset(head), headMark);
-        if (anchor != head) result.insert(offset(anchor) + (head < anchor), anchorMark);
-        return result;
+        return test::marked(session->lines(), anchor, head);
     }
     void press(const QString& keys) {
         for (const QString& each : keys.split(u' ')) {

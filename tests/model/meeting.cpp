@@ -5,6 +5,7 @@
 #include "editing/TextJoin.h"
 #include "model/Meet.h"
 #include "platform/text/text.h"
+#include "support/text_alone.h"
 
 #include <gtest/gtest.h>
 
@@ -378,10 +379,7 @@ struct World final : Surroundings {
 
 std::shared_ptr<EditorSession> sessionOf(const QByteArray& bytes) {
     const auto text = EditableText::decode(bytes);
-    const auto document = std::make_shared<DiffDocument>(TextBuffer::empty(), std::make_shared<TextBuffer>(text->lines),
-                                                         QList<Hunk>(), LanguageSpec::text());
-    document->isPlainFile = true;
-    document->editing = EditInfo{.format = text->format, .file = FileDigest{bytes}};
+    const auto document = test::textAlone(text->lines, {.format = text->format, .file = FileDigest{bytes}});
     return EditorSession::open(document, Location::folder("/"), "list.txt", false);
 }
 

@@ -20,19 +20,7 @@ namespace qorv {
 namespace {
 
 struct BranchActions : test::SyncingTest {
-    GitRef ref(const QString& name) const {
-        for (const GitRef& ref : Git::refs(repository.location()))
-            if (ref.shortName == name) return ref;
-        ADD_FAILURE() << "no " << name.toStdString();
-        return {};
-    }
     bool exists(const QString& ref) const { return repository.status({"rev-parse", "--verify", "--quiet", ref}) == 0; }
-    template <class F, class... A>
-    void run(F action, const A&... arguments) const {
-        refresh(*project);
-        action(*store, *project, arguments...);
-        settle();
-    }
     void askRename(const GitRef& ref) const {
         Branches::askRename(*store, *project, ref);
         settle();

@@ -27,13 +27,6 @@ namespace {
 struct Rewriting : test::SyncingTest {
     QList<Commit> log(const QString& revision) const { return Git::log({revision}, 100, repository.location()); }
     QString subjects() const { return repository.git({"log", "--format=%s"}).replace('\n', ", "); }
-    // Lets what was changed by hand be seen, then waits for the action.
-    template <class F, class... A>
-    void run(F action, const A&... arguments) const {
-        refresh(*project);
-        action(*store, *project, arguments...);
-        settle();
-    }
     void onSide(const std::function<void()>& work) const {
         repository.git({"switch", "--quiet", "-c", "side"});
         work();

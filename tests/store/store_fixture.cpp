@@ -8,6 +8,7 @@
 #include "platform/tasks/tasks.h"
 #include "store/Viewing.h"
 #include "support/settings.h"
+#include "support/text_alone.h"
 
 namespace qorv::test {
 
@@ -50,10 +51,7 @@ QStringList StoreTest::keys() const {
 }
 
 std::shared_ptr<void> StoreTest::keepUnsaved(AppStore& window, const Location& root, const QString& path) {
-    const auto document = std::make_shared<DiffDocument>(
-        TextBuffer::empty(), std::make_shared<TextBuffer>(QStringList{"elsewhere"}), QList<Hunk>(), LanguageSpec::text());
-    document->isPlainFile = true;
-    document->editing = EditInfo{.file = FileDigest::of("elsewhere")};
+    const auto document = test::textAlone({"elsewhere"}, {.file = FileDigest::of("elsewhere")});
     const auto text = EditorSession::open(document, root, path, false);
     text->edit({{0, 0}, {0, 0}, "typed "}, EditorSession::Kind::typing, {});
     window.viewer->typed->begin(text, false);

@@ -29,12 +29,6 @@ struct Syncing : test::SyncingTest {
         repository.commit("My " + name, name, bytes);
         refresh(*project);
     }
-    GitRef ref(const QString& name) const {
-        for (const GitRef& ref : Git::refs(repository.location()))
-            if (ref.shortName == name) return ref;
-        ADD_FAILURE() << "no " << name.toStdString();
-        return {};
-    }
     QStringList items() const {
         QStringList titles;
         if (store->dialog.peek())

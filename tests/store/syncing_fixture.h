@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "git/branches/GitRef.h"
 #include "store/changes_fixture.h"
 
 namespace qorv::test {
@@ -23,8 +24,21 @@ struct SyncingTest : ChangesTest {
         return hash;
     }
     QString onServer(const QString& ref) const { return shared.git({"rev-parse", ref}); }
+    GitRef ref(const QString& name) const {
+        for (const GitRef& ref : Git::refs(repository.location()))
+            if (ref.shortName == name) return ref;
+        ADD_FAILURE() << "no " << name.toStdString();
+        return {};
+    }
     QString message() const { return store->dialog.peek() ? store->dialog.peek()->message : QString(); }
 
+    // Lets what was changed by hand be seen, then waits for the action.
+    template <class F, class... A>
+    void run(F action, const A&... arguments) const {
+        refresh(*project);
+        action(*store, *project, arguments...);
+        settle();
+    }
     void confirm(const QString& text = {}) const {
         answer([&] { store->answerDialog(true, text.isNull() ? std::nullopt : std::optional(text)); });
     }
