@@ -58,16 +58,24 @@ process::Output outputOf(const SSHReply& reply) {
     return {.exit = {.status = reply.status}, .out = reply.output, .err = reply.error};
 }
 
+// The last Shield under which Git has changed something on a host. What is asked under it afterwards is only how it went.
+thread_local int changedUnder = 0;
+
+bool mayBeDone(const QStringList& arguments, const SSHError& error) {
+    return isChange(arguments) ? error.wasSent : Shield::isUp() && changedUnder == Shield::number();
+}
+
 process::Output runOnHost(const QStringList& arguments, const Location& folder, const SSHTarget& host,
                           const RunOptions& options) {
     try {
         SSHSession::GitCommand command = commandForHost(arguments, folder, options);
         if (mayHaveHooks(arguments, options)) command.environment = notingHooks(std::move(command.environment));
         const SSHReply reply = SSHSession::git(command, hostPath(folder), host, options.input);
+        if (isChange(arguments)) changedUnder = Shield::number();
         checkStop();                               // most commands cannot be called off there
         return outputOf(reply);
     } catch (SSHError& error) {
-        if (error.wasSent && isChange(arguments)) error.code = SSHError::mayBeDone;
+        if (mayBeDone(arguments, error)) error.code = SSHError::mayBeDone;
         keepStillWithout(arguments, error.shell, folder, host);
         throw;
     } catch (const GivenUp& left) {

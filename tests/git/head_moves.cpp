@@ -788,6 +788,34 @@ TEST_F(HeadMoves, TellOfAHostThatIsAwayWhenTheyAreUndone) {
     EXPECT_EQ(repo.head(), two);
 }
 
+TEST_F(HeadMoves, AreNoFailureWhereTheLineBreaksRightBehindThem) {
+    const test::Host host;
+    const test::Folder tools;
+    files::createFile(tools.path("git"), R"sh(#!/bin/sh
+[ -e ~/moved ] && { touch ~/asked; exec sleep 60; }
+/usr/bin/git "$@"; status=$?
+case " $* " in *" revert "*) touch ~/moved;; esac
+exit $status
+)sh",
+                      0755);
+    files::writeAtomic(host.home() + "/.profile", "export PATH=" + tools.path().toUtf8() + ":$PATH\n");
+    repo.commit("one", "file", "1\n");
+    const QString two = repo.commit("two", "file", "2\n");
+    std::thread cut([&] {
+        while (!files::exists(host.home() + "/asked")) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        host.cutConnections();
+    });
+    int code = 0;
+    try {
+        Git::moveHead({"revert", "--no-edit", two}, host.location(repo.path()));
+    } catch (const Error& error) {
+        code = error.code;
+    }
+    cut.join();
+    EXPECT_EQ(code, SSHError::mayBeDone);
+    EXPECT_EQ(repo.read("file"), "1\n");
+}
+
 TEST_F(HeadMoves, TellWhyACommitCannotBeDropped) {
     const QString root = repo.commit("root", "file", "1\n"), plain = repo.commit("plain", "file", "2\n");
     repo.git({"switch", "--quiet", "-c", "side"});

@@ -21,6 +21,7 @@ struct Shield {
     Shield& operator=(const Shield&) = delete;
 
     static bool isUp();                            // on the calling thread
+    static int number();                           // tells what is done under this one from what came before; 0: none is up
 };
 
 // The stop of the calling thread, to be handed on to threads that work for it; none outside a worker and under a Shield.
