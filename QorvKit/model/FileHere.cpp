@@ -17,10 +17,6 @@ static constexpr qint64 second = 1'000'000'000;    // in nanoseconds
 void FileHere::begin(const Encounter& text, qint64 own, const std::function<void(const QByteArray&)>& toExpect) {
     FilePlace::begin(text, own, toExpect);
     isFormerRead = text.known != lastSeen;         // a text that was opened later knows more than that one
-    // Who asks has it written even beside a Git, but most have ended in a moment.
-    const bool isAskedToWrite = text.isAsked && text.text;
-    for (int looks = 0; isAskedToWrite && looks < 50 && isGitAtWork(); ++looks)
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));
 }
 
 // Most programs need a moment between emptying a file, or taking it away, and writing it.

@@ -24,11 +24,11 @@ StashedChange FilePlace::lookInto(const QString& stash) {
     return {stash, before, stashed};
 }
 
-bool FilePlace::isCheckedOut(const Found& found) {
+qint64 FilePlace::lastCheckout(const Found& found) {
     isAskingGit = true;
-    const bool isIt = Git::isCheckedOut(found.bytes, found.time, path, root);
+    const qint64 time = Git::lastCheckout(found.time, path, root);
     isAskingGit = false;
-    return isIt;
+    return time;
 }
 
 }  // namespace qorv

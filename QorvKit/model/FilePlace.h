@@ -34,7 +34,7 @@ class FilePlace : public Surroundings {
    protected:
     FilePlace(const Location& root, const QString& path) : root(root), path(path) {}
     StashedChange lookInto(const QString& stash) override;
-    bool isCheckedOut(const Found&) override;
+    qint64 lastCheckout(const Found&) override;
 
     const Location root;
     const QString path;

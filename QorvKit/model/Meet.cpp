@@ -14,8 +14,6 @@ constexpr qint64 young = 5'000'000'000;            // nanoseconds that a formatt
 constexpr int mostSaves = 8, mostSteps = 16, mostTries = 20;
 constexpr qsizetype mostStepBytes = 16'000'000;
 
-enum class Writer { Git, Others, This };
-
 // A version as it would be without one of our saves. None: what was typed later belongs to the same words.
 std::optional<QByteArray> versionWithout(const Save& save, const QByteArray& version) {
     return version == save.after ? save.before : joinedVersions(save.after, version, save.before);
@@ -71,7 +69,7 @@ class Meeting {
         if (!around.isStillThere()) return false;
         // A text that was opened since knows more than the former file.
         if (found.bytes != known && around.isOther())
-            if (const auto last = around.lastOfFormer()) take(last->bytes, last->time, Writer::Others);
+            if (const auto last = around.lastOfFormer()) take(last->bytes, last->time - young);
         if (const auto* change = aside()) {
             const QByteArray whole = withBack(*change, found.bytes);
             if (!mayBeBack(*change, whole, found.bytes)) return waitFor(*change, whole, found);
@@ -112,7 +110,7 @@ class Meeting {
     bool isBack(const Surroundings::Found& found) {
         around.letGo();
         notBack = found.bytes;
-        return !around.isGitAtWork() && !around.isCheckedOut(found) && around.isStillThere();
+        return !around.isGitAtWork() && around.lastCheckout(found) != found.time && around.isStillThere();
     }
 
     // The text goes on from what the file will hold when the changes are back. Written now, it would keep them from that.
@@ -126,9 +124,9 @@ class Meeting {
             if (met.state == Met::State::Together) file().overruled = change.stash;
             return true;
         }
-        if (!lacksThem) take(whole, found.time, Writer::Others);
+        if (!lacksThem) take(whole, found.time - young);
         const bool isTyped = text.isAsked || text.isGoingOn || text.text;
-        if (lacksThem || !isTyped) take(found.bytes, found.time, lacksThem ? Writer::Others : Writer::Git);
+        if (lacksThem || !isTyped) take(found.bytes, lacksThem ? found.time - young : found.time);
         return end(Met::State::Aside);
     }
 
@@ -140,20 +138,20 @@ class Meeting {
         const bool isOther = around.isOther();
         around.letGo();
         if (found.bytes != lastSeen()) {
-            const bool isGits = !found.isOurs && isOther && around.isCheckedOut(found);
+            const qint64 checkedOut = !found.isOurs && isOther ? around.lastCheckout(found) : 0;
             if (!around.isStillThere()) return false;
-            if (found.isOurs) take(found.bytes, found.time, Writer::This);
-            else meetFirst(found, isGits ? Writer::Git : Writer::Others);
+            if (found.isOurs) takeOurs(found);
+            else meetFirst(found, std::max(found.time - young, checkedOut));
         }
-        if (found.bytes != known && !goesAfterOthers(found.bytes)) take(found.bytes, found.time, Writer::Others);
+        if (found.bytes != known && !goesAfterOthers(found.bytes)) take(found.bytes, found.time - young);
         around.remember();
         return !met.theirs.isEmpty() && end(Met::State::Together);
     }
 
     // A text that was opened after that version had been written knows nothing of the words that it lacks, which had been saved
     // too late for its writer.
-    void meetFirst(const Surroundings::Found& found, Writer writer) {
-        const QByteArray last = lastSeen(), read = note(last, found.bytes, found.time, writer);
+    void meetFirst(const Surroundings::Found& found, qint64 readUntil) {
+        const QByteArray last = lastSeen(), read = note(last, found.bytes, readUntil);
         if (found.bytes == known && read != last) mended = joinedVersions(read, last, found.bytes);
         if (mended == found.bytes) mended.reset();
     }
@@ -171,28 +169,41 @@ class Meeting {
         return false;
     }
 
-    void take(const QByteArray& version, qint64 time, Writer writer) {
+    // `readUntil`: of the saves after that its writer may know nothing.
+    void take(const QByteArray& version, qint64 readUntil) {
         if (version == known) return;
-        const QByteArray read = note(known, version, time, writer);
-        met.theirs.append({writer == Writer::This ? version : read, version});
+        met.theirs.append({note(known, version, readUntil), version});
         known = version;
     }
 
     // Answers with what its writer had read.
-    QByteArray note(const QByteArray& before, const QByteArray& version, qint64 time, Writer writer) {
-        const auto mayBeUnread = [&](const Save& save) {
-            return save.isInDoubt || (writer == Writer::Others && time - save.time < young);
-        };
-        const QByteArray read = writer == Writer::This ? before : readBefore(file().saves, before, version, mayBeUnread);
+    QByteArray note(const QByteArray& before, const QByteArray& version, qint64 readUntil) {
+        const auto mayBeUnread = [&](const Save& save) { return save.isInDoubt || save.time > readUntil; };
+        const QByteArray read = isCutOff(version) ? version : readBefore(file().saves, before, version, mayBeUnread);
         remember(Step{before, read, version});
-        if (writer == Writer::This) remember(Save{before, version, time});
         return read;
+    }
+
+    // Git asks for the length of a file before it reads it: what was saved in between has pushed the end out of its version.
+    bool isCutOff(const QByteArray& version) const {
+        return std::ranges::any_of(met.file.saves, [&](const Save& save) {
+            return version.size() == save.before.size() && version != save.before && save.after.startsWith(version);
+        });
+    }
+
+    // It has arrived after all.
+    void takeOurs(const Surroundings::Found& found) {
+        if (found.bytes == known) return;
+        met.theirs.append({found.bytes, found.bytes});
+        remember(Step{known, known, found.bytes});
+        remember(Save{known, found.bytes, found.time});
+        known = found.bytes;
     }
 
     bool write(const QByteArray& now, const QByteArray& onDisk) {
         if (now == onDisk) return end(Met::State::Together);
         if (!std::exchange(isToBeWritten, true)) {
-            // It has asked for the length of the file, and would cut off what is longer.
+            // It may have asked for the length of the file: see `isCutOff`.
             const bool mayBeRead = !text.isAsked && around.isGitAtWork();
             return mayBeRead && end(Met::State::Unclear);
         }

@@ -16,8 +16,8 @@ TEST(CheckedOutFiles, AreToldFromThoseThatGitHasTakenIn) {
     repo.commit("one", "a", "1\n");
     repo.commit("two", "a", "2\n");
     const auto isCheckedOut = [&] {
-        const QString place = repo.path("a");
-        return Git::isCheckedOut(repo.read("a"), files::info(place)->mtime, "a", repo.location());
+        const qint64 written = files::info(repo.path("a"))->mtime;
+        return Git::lastCheckout(written, "a", repo.location()) == written;
     };
     const auto write = [&](const char* bytes) {
         repo.write("a", bytes);
@@ -30,6 +30,9 @@ TEST(CheckedOutFiles, AreToldFromThoseThatGitHasTakenIn) {
     EXPECT_FALSE(isCheckedOut());
     repo.git({"reset", "--quiet", "--hard"});
     EXPECT_TRUE(isCheckedOut());
+    const qint64 reset = files::info(repo.path("a"))->mtime;
+    write("4\n");
+    EXPECT_EQ(Git::lastCheckout(0, "a", repo.location()), reset);
     write("2\n");                                  // which it has from before
     repo.git({"add", "a"});
     EXPECT_FALSE(isCheckedOut());

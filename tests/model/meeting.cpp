@@ -140,9 +140,10 @@ struct World final : Surroundings {
 
     Words must = 0, mustNot = 0;
     bool isStashRefused = false, isWrittenOver = false;
-    int hour = 0, fileHour = 0;                    // far enough apart that nothing of the one before is young
+    int hour = 0;                                  // far enough apart that nothing of the one before is young
+    qint64 ticks = 0, fileTime = 0, checkedOut = 0;
     Words atHourBefore = 0;
-    bool isAgentUnseen = false, isGitUnseen = false, wroteGit = false;         // what the editor has not seen yet
+    bool isAgentUnseen = false, isGitUnseen = false;         // what the editor has not seen yet
     int ourNumber = 0;
 
     // What the editor has of it.
@@ -151,7 +152,7 @@ struct World final : Surroundings {
     int opened = 0, lastSeen = 1;
     Words openedWords = 0;
     bool isHeld = false;
-    std::optional<std::pair<Words, int>> former;
+    std::optional<std::pair<Words, qint64>> former;
 
     bool isDone() const { return command >= commands.size(); }
     bool isGit() const { return !isDone() && at > 0 && std::string("skpyrbc").find(commands[command]) != std::string::npos; }
@@ -160,7 +161,7 @@ struct World final : Surroundings {
     Words savedLately() const {
         Words words = 0;
         for (const Save& save : record->saves)
-            if (save.time == hour * whileLong) words |= *wordsOf(save.after) & ~*wordsOf(save.before);
+            if (save.time / whileLong == hour) words |= *wordsOf(save.after) & ~*wordsOf(save.before);
         return words;
     }
     Words inDoubt() const {
@@ -177,11 +178,10 @@ struct World final : Surroundings {
     }
     void agentWrites(Words now) {
         mustNot &= ~now;
-        if (isGitUnseen) mustNot &= ~savedLately();
         if (readNumber != number) must &= ~(file & ~now & ~savedLately());
     }
     void takeAway() {
-        if (number == lastSeen && !isHalf) former = {file, fileHour};
+        if (number == lastSeen && !isHalf) former = {file, fileTime};
         isGitUnseen = true;
         number = 0, file = 0, isHalf = false;
     }
@@ -189,14 +189,16 @@ struct World final : Surroundings {
         ++hour;
         atHourBefore = number && !isHalf ? file : 0;
     }
-    void put(Words words) { file = words, isHalf = false, fileHour = hour; }
+    void put(Words words) { file = words, isHalf = false, fileTime = now(); }
     void end() { ++command, at = 0, read = next = start = 0, readNumber = 0; }
 
+    bool isStashBack() const { return commands[command] == 'p' || commands[command] == 'y'; }
+
     // Three steps, the first of which is `first`. True: that was the last.
-    bool writeByGit(int first, Words now) {
+    bool writeByGit(int first, Words next) {
         if (at == first) takeAway();
         else if (at == first + 1) number = ++numbers, file = 0, isHalf = true;
-        else put(now), wroteGit = true;
+        else put(next), checkedOut = isStashBack() ? 0 : fileTime;
         ++at;
         return at == first + 3;
     }
@@ -282,9 +284,9 @@ struct World final : Surroundings {
                 }
                 if (at == 1) {
                     agentWrites(next);
-                    isAgentUnseen = true, wroteGit = false;
+                    isAgentUnseen = true;
                     if (how == 'n') {
-                        if (number == lastSeen) former = {file, fileHour};
+                        if (number == lastSeen) former = {file, fileTime};
                         return number = ++numbers, put(next), end(), true;
                     }
                     return file = 0, isHalf = true, ++at;
@@ -320,7 +322,7 @@ struct World final : Surroundings {
         isHeld = hasLeases;
         opened = number;
         openedWords = file;
-        return {Found::State::Version, isHalf ? QByteArray() : textOf(file), fileHour * whileLong};
+        return {Found::State::Version, isHalf ? QByteArray() : textOf(file), fileTime};
     }
     void letGo() override { isHeld = false; }
     bool isStillThere() override {
@@ -334,7 +336,7 @@ struct World final : Surroundings {
     std::optional<Found> lastOfFormer() override {
         const auto last = std::exchange(former, {});
         if (!last) return {};
-        return Found{Found::State::Version, textOf(last->first), last->second * whileLong};
+        return Found{Found::State::Version, textOf(last->first), last->second};
     }
     void remember() override {
         lastSeen = opened;
@@ -367,10 +369,8 @@ struct World final : Surroundings {
             if (QString::number(stash.id) == id) return {id, textOf(stash.before), textOf(stash.words)};
         return {id, {}, {}};
     }
-    bool isCheckedOut(const Found& found) override {
-        return wroteGit && found.bytes == textOf(staged.value_or(heads[isOnBranch]));
-    }
-    qint64 now() override { return hour * whileLong; }
+    qint64 lastCheckout(const Found&) override { return checkedOut; }
+    qint64 now() override { return hour * whileLong + ++ticks; }
 
     bool hasLeases = true;
 };
@@ -484,7 +484,7 @@ INSTANTIATE_TEST_SUITE_P(Beside, EveryOrder,
                          testing::Values(Order{"a", 2}, Order{"n", 2}, Order{"r", 2}, Order{"x", 2}, Order{"b", 2}, Order{"s", 2},
                                          Order{"sp", 2}, Order{"ns", 2}, Order{"csp", 2}, Order{"asp", 2}, Order{"nsp", 2},
                                          Order{"rb", 2}, Order{"ar", 2}, Order{"cbb", 2}, Order{"sd", 2}, Order{"sy", 2},
-                                         Order{"krp", 2},
+                                         Order{"krp", 2}, Order{"ra", 2}, Order{"rn", 2},
                                          Order{"a", 2, true}, Order{"csp", 2, true}, Order{"asp", 2, true},
                                          Order{"a", 1, false, 2}, Order{"r", 1, false, 2}, Order{"asp", 1, false, 2},
                                          Order{"sp", 1, true, 2}));

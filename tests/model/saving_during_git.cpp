@@ -99,6 +99,21 @@ TEST_F(SavingInTheMidstOfAStash, WaitsForItsEndUnlessItIsAsked) {
     EXPECT_EQ(toasts, QStringList());
 }
 
+// So a stash has the file without its end when somebody saves between the two questions, and brings it back like that.
+TEST_F(SavingInTheMidstOfAStash, PutsBackWhatItHasCutOff) {
+    repo.write(".git/info/attributes", "late filter=slow\n");
+    show(change("a.txt"));
+    repo.write("late", "changed\n");
+    begin({"add", "late"});
+    type("my ", 0);
+    EXPECT_TRUE(save());
+    end();
+    repo.write("a.txt", ("my " + committed).first(committed.size()));
+    viewer->refresh({});
+    EXPECT_TRUE(comesToHold("my " + committed)) << repo.read("a.txt").toStdString();
+    EXPECT_EQ(toasts, QStringList());
+}
+
 // It may do so for an hour, and whoever builds meanwhile needs the file.
 TEST_F(Saving, WaitsForNoGitThatWaitsForItsUser) {
     repo.commit("first", "a.txt", "one\n");

@@ -2,9 +2,6 @@
 
 #include "git/Command.h"
 #include "git/Git.h"
-#include "git/comparing/Conversions.h"
-#include "git/comparing/EditLimits.h"
-#include "git/comparing/SideBytes.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
@@ -14,18 +11,22 @@
 
 namespace qorv::Git {
 
-// What is added or committed is stored at that moment, also when Git had it already. What is checked out was stored before.
-static bool isStoredBefore(const QByteArray& onDisk, qint64 written, const QString& path, const Location& repo) {
-    const auto staged = readBlob(":0", path, repo, mostEditedBytes).ifRead();
-    if (!staged || !isStoredAs(*staged, onDisk, path, repo)) return false;
-    const QStringList question = {"rev-parse", "--path-format=absolute", ":0:" + path, "--git-path", "objects"};
-    const QList<QByteArray> answer = runData(question, repo).split('\n');
-    const QString name = QString::fromLatin1(answer[0]), folder = pathFromBytes(answer.value(1));
-    const auto stored = files::info(join(folder, name.first(2) + '/' + name.sliced(2)));
-    return !stored || stored->mtime < written;     // none: it was packed long ago
+// The index keeps the time of each file that it knows. What is added or committed is stored after that, also when Git had it
+// already. What is checked out was stored before.
+static qint64 lastCheckoutHere(const QString& path, const Location& repo) {
+    const QByteArray entry = runData({literalPathspecs, "ls-files", "--stage", "--debug", "-z", "--", path}, repo);
+    if (entry.isEmpty()) return 0;
+    const QByteArray label = "  mtime: ";          // seconds, ":", nanoseconds
+    const qsizetype start = entry.indexOf(label, entry.indexOf('\0')) + label.size();
+    const QList<QByteArray> time = entry.sliced(start, entry.indexOf('\n', start) - start).split(':');
+    const qint64 written = time[0].toLongLong() * 1'000'000'000 + time.value(1).toLongLong();
+    const QString name = QString::fromLatin1(entry.split(' ').value(1));
+    const QByteArray folder = runData({"rev-parse", "--path-format=absolute", "--git-path", "objects"}, repo);
+    const auto stored = files::info(join(dropLineEnd(pathFromBytes(folder)), name.first(2) + '/' + name.sliced(2)));
+    return !stored || stored->mtime < written ? written : 0;   // none: it was packed long ago
 }
 
-// The same in one exchange.
+// False where another has written it since.
 static bool isStoredBeforeThere(const QString& path, const Location& repo) {
     const QString script = fill(R"sh(%1 && n=$(%2) && o=$(%3) && cd -- %4 &&
 o=$o/$(echo "$n" | cut -c1-2)/$(echo "$n" | cut -c3-) &&
@@ -37,10 +38,10 @@ o=$o/$(echo "$n" | cut -c1-2)/$(echo "$n" | cut -c3-) &&
     return SSHSession::runGitScript(script, *repo.sshTarget()).status == 0;
 }
 
-// False too where a filter fails.
-bool isCheckedOut(const QByteArray& onDisk, qint64 written, const QString& path, const Location& repo) {
-    return quietly([&] {
-        return repo.isRemote() ? isStoredBeforeThere(path, repo) : isStoredBefore(onDisk, written, path, repo);
+qint64 lastCheckout(qint64 written, const QString& path, const Location& repo) {
+    return quietly([&]() -> qint64 {
+        if (!repo.isRemote()) return lastCheckoutHere(path, repo);
+        return isStoredBeforeThere(path, repo) ? written : 0;
     });
 }
 

@@ -1,14 +1,13 @@
-// Who has written a file: Git, or a program whose version Git has taken in since.
+// When Git has written a file, and not a program whose version Git has taken in since.
 
 #pragma once
 
 #include "platform/files/location.h"
 
-#include <QByteArray>
-
 namespace qorv::Git {
 
-// `onDisk` is what the file holds since `written`, in nanoseconds since 1970. A host is asked for both.
-bool isCheckedOut(const QByteArray& onDisk, qint64 written, const QString& path, const Location& repo);
+// In nanoseconds since 1970, as the file had it; others may have written it since. 0: nobody knows. `written`: when the file was
+// last changed. On a host only that is told, and only where the file still is what Git has written.
+qint64 lastCheckout(qint64 written, const QString& path, const Location& repo);
 
 }  // namespace qorv::Git
