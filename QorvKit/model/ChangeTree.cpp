@@ -217,10 +217,10 @@ std::optional<FolderID> folderID(const QString& id) {
 }  // namespace
 
 QSet<QString> selectedRows(const QSet<QString>& selected, const std::optional<QString>& current, const QList<ChangeRow>& rows) {
-    const qsizetype most = selected.size() + (current && !selected.contains(*current));
+    if (current && !selected.contains(*current)) return selectedRows({*current}, {}, rows);
     QSet<QString> found;
-    for (auto row = rows.begin(); row != rows.end() && found.size() < most; ++row) {
-        if (row->id == current || selected.contains(row->id)) found.insert(row->id);
+    for (auto row = rows.begin(); row != rows.end() && found.size() < selected.size(); ++row) {
+        if (selected.contains(row->id)) found.insert(row->id);
     }
     return found;
 }

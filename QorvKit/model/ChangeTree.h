@@ -53,7 +53,8 @@ QList<ChangeRow> fileRows(const QList<FileChange>&, const QString& key, int dept
 QList<ChangeRow> folded(const QList<ChangeRow>& open, const std::function<bool(const QString& id)>& isClosed);
 // The row of the next file, or with a `way` of -1 of the one before. From no file it begins at an end; the ends are ends.
 const ChangeRow* fileBeside(const std::optional<QString>& file, int way, const QList<ChangeRow>& open);
-// What is selected and not hidden, by a filter or in a closed folder: `current` with the keyboard counts with all the others.
+// What is selected and not hidden, by a filter or in a closed folder. A `current` row that isn't among them was chosen since, as
+// by a step to the next file while the list was hidden, and is the only one.
 QSet<QString> selectedRows(const QSet<QString>& selected, const std::optional<QString>& current, const QList<ChangeRow>& rows);
 const ChangeRow* rowAround(const ChangeRow& row, const QList<ChangeRow>& rows);      // the folder or section that it stands in
 

@@ -512,7 +512,7 @@ TEST_F(Commits, KeepTheNewCommitOfASubmodule) {
     refresh(*project);
     EXPECT_FALSE(project->ticks.isIncluded(change("part")));
     EXPECT_EQ(project->changes.shown->commit.folders.value("g:changes"), Inclusion::on);
-    project->selectedChangeIDs.set({"g:changes"});
+    project->selectedChangeID.set("g:changes");
     for (const bool isIn : {false, true, false}) { // the box of all others leaves it alone
         toggleIncluded(*store, *project);
         EXPECT_EQ(project->ticks.isIncluded(change("new")), isIn);

@@ -237,6 +237,7 @@ TEST_F(GroupsTest, ListTickAndRollBackTogether) {
     EXPECT_EQ(list.shown->inclusion(list.listed().rows[0]), Inclusion::off);
 
     store->group.selectedIDs.set({list.listed().rows[0].id, list.listed().rows[2].id});
+    store->group.selection.set(list.listed().rows[2].id);
     Groups::confirmRollBack(Groups::selectedChanges(*store), *store);
     EXPECT_EQ(dialog(), "Roll back 2 files in 2 repositories?");
     store->answerDialog(true);

@@ -10,6 +10,7 @@
 #include "model/saved.h"
 #include "settings/ChangesSettings.h"
 #include "platform/files/paths.h"
+#include "store/ChangeTargets.h"
 #include "store/Groups.h"
 #include "store/SelectedRow.h"
 #include "store/Stepping.h"
@@ -352,9 +353,11 @@ TEST_F(ViewingTest, StepsThroughTheListAndStopsAtItsEnds) {
     openWith({"a.txt", "b.txt", "sub/c.txt"});
     project->changes.close({"d:changes:sub"});
     QStringList seen{path()};
+    project->selectedChangeIDs.set({"f:a.txt"});
     while (auto next = Stepping::nextFileStep(*store, 1)) {
         ASSERT_TRUE(Stepping::stepFile(*store, 1));
         EXPECT_EQ(path(), next->path);
+        EXPECT_EQ(selectedChanges(*project).size(), 1) << "the files left behind would be rolled back too";
         seen.append(path());
     }
     EXPECT_FALSE(Stepping::stepFile(*store, 1));

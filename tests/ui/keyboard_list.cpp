@@ -148,6 +148,13 @@ TEST_F(Lists, SelectSeveralRows) {
     EXPECT_EQ(state(), "c: c d");
 }
 
+TEST_F(Lists, FollowASelectionThatMovedWhileTheyWereHidden) {
+    all.set({"a", "b"});
+    selection.set(QString("c"));
+    begin("a b c");
+    EXPECT_EQ(state(), "c: c");
+}
+
 TEST_F(Lists, SelectOneRowOnlyUnlessToldOtherwise) {
     begin("a b c", false);
     click("a");

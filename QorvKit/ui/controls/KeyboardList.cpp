@@ -23,7 +23,8 @@ struct SelectionFollower : Component {
     Action onMove;
 
     View body() {
-        return Gap(0).onChange(selection.get(), [this] { onMove(); });
+        // It may also have moved while the list was hidden.
+        return Gap(0).onAppear([this] { onMove(); }).onChange(selection.get(), [this] { onMove(); });
     }
 };
 
