@@ -7,6 +7,7 @@
 #include "platform/windows/style.h"
 
 #include <QLibraryInfo>
+#include <QRegularExpression>
 #include <QTimer>
 #include <QTranslator>
 
@@ -21,9 +22,20 @@ namespace qorv {
 
 namespace {
 
-// The few texts of Qt's own panels and fields.
+// The few texts of Qt's own panels and fields. The menus of fields say the same as ours: "撤销", not "撤消(U)".
+class QtTexts : public QTranslator {
+   public:
+    using QTranslator::QTranslator;
+    QString translate(const char* context, const char* text, const char* comment, int count) const override {
+        static const QRegularExpression letter(R"(\(&\w\))");
+        const QString translated = QTranslator::translate(context, text, comment, count);
+        const bool isField = QByteArrayView(context) == "QLineEdit" || QByteArrayView(context) == "QWidgetTextControl";
+        return isField ? QString(translated).remove(letter).replace(u"撤消"_qs, u"撤销"_qs) : translated;
+    }
+};
+
 void translateQt(QApplication& app) {
-    auto* translator = new QTranslator(&app);
+    auto* translator = new QtTexts(&app);
     if (translator->load(QStringLiteral("qtbase_zh_CN"), QLibraryInfo::path(QLibraryInfo::TranslationsPath))) {
         app.installTranslator(translator);
     }
