@@ -135,11 +135,13 @@ std::vector<Range> rowBreaks(QStringView text, const std::vector<double>& places
 
 double widestWord(QStringView text, const std::vector<double>& places) {
     double widest = 0;
-    QTextBoundaryFinder finder(QTextBoundaryFinder::Line, text);
-    for (qsizetype from = 0, next = finder.toNextBoundary(); next > from; from = next, next = finder.toNextBoundary()) {
+    const QString spaced = u' ' + text.toString(); // Qt parts "1,234" where nothing stands before it
+    QTextBoundaryFinder finder(QTextBoundaryFinder::Line, spaced);
+    finder.setPosition(1);
+    for (qsizetype from = 1, next = finder.toNextBoundary(); next > from; from = next, next = finder.toNextBoundary()) {
         qsizetype end = next;
-        while (end > from && isBlank(text[end - 1].unicode())) --end;
-        widest = std::max(widest, places[size_t(end)] - places[size_t(from)]);
+        while (end > from && isBlank(spaced[end - 1].unicode())) --end;
+        widest = std::max(widest, places[size_t(end - 1)] - places[size_t(from - 1)]);
     }
     return widest;
 }

@@ -112,9 +112,14 @@ TEST_F(Blocks, RowsHoldTheWholeTextWithinTheirWidth) {
         resized.setWidth(300);
         ASSERT_EQ(resized.rows(), block.rows()) << "broken anew, round " << round;
     }
-    const QString sentence = "a few words, the longest of them: extraordinarily";
-    const TextBlock words(sentence, {int(sentence.size()), plain()}, frame);
-    EXPECT_NEAR(words.widestWord(), widthOf(u"extraordinarily", font(15)), 3);
+    const std::pair<QString, QString> sentences[] = {
+        {"a few words, the longest of them: extraordinarily", "extraordinarily"},
+        {"1,234.56 in all", "1,234.56"},
+    };
+    for (const auto& [sentence, word] : sentences) {
+        const TextBlock words(sentence, {int(sentence.size()), plain()}, frame);
+        EXPECT_NEAR(words.widestWord(), widthOf(word, font(15)), 3);
+    }
     const QString text =
         "Some ordinary words, of which a column holds just a few, and Averylongwordthatdoesnotfitintoasinglerowofitsown.";
     const TextBlock block(text, {int(text.size()), plain()}, frame);
