@@ -176,6 +176,7 @@ class EditorSession {
     std::optional<QByteArray> base;
     bool ignoreWhitespace = false;
     FileDigest disk;                               // as opened, as saved or as taken in
+    QByteArrayList unanswered;                     // what was sent to its host since that has last answered, by fingerprints
     bool waitsForHost = false;                     // it has not answered to the last save, as the user knows
     bool isKnownUnsaved = false;                   // the user has been told that it is kept because it could not be saved
     bool hasGitWorked = false;                     // for this program, since the file was last known to hold the text

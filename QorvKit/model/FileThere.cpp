@@ -35,7 +35,7 @@ void FileThere::look() {
     lastLook = Look::Unused;
 }
 
-FileThere::Found FileThere::open(const Encounter&, bool isToBeWritten) {
+FileThere::Found FileThere::open(const Encounter& text, bool isToBeWritten) {
     // Before it is written the host compares it anyway.
     const bool isOnlyToBeWritten = isToBeWritten && !std::exchange(wasToBeWritten, isToBeWritten);
     if (lastLook != Look::Unused && !isOnlyToBeWritten) look();
@@ -51,9 +51,12 @@ FileThere::Found FileThere::open(const Encounter&, bool isToBeWritten) {
         case SeenThere::State::Unanswered: found.state = Found::State::Refused; return found;
         case SeenThere::State::Text: break;
     }
-    found.isOurs = found.bytes != known && LostAnswers::explains(root.child(path), found.bytes);
+    // What was sent of another text of this program is like any other version, but that text has to complete it first.
+    const auto sent = found.bytes == known ? std::nullopt : LostAnswers::whatExplains(root.child(path), found.bytes);
+    found.isOurs = sent && text.unanswered.contains(sha256Digest(*sent));
+    const bool isPart = sent && !found.isOurs && found.bytes != *sent && seen.now - seen.changed < 10;
     const auto age = std::chrono::seconds(std::max<qint64>(seen.now - seen.changed - 1, 0));       // it counts whole ones
-    const bool isHalf = !found.isOurs && isHalfWritten(found.bytes, known, age);
+    const bool isHalf = isPart || (!found.isOurs && isHalfWritten(found.bytes, known, age));
     found.state = isHalf ? Found::State::Unclear : Found::State::Version;
     return found;
 }

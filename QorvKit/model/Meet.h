@@ -55,6 +55,7 @@ struct Encounter {
     std::optional<QByteArray> text;                // to be written; none: nothing was typed since
     bool isAsked = false;                          // somebody wants in the file what he sees
     bool isGoingOn = false;                        // he is in the midst of a sentence
+    QByteArrayList unanswered = {};                // what was sent of it to a host that has not answered, by fingerprints
 };
 
 struct Met {

@@ -37,7 +37,7 @@ Task<Reply> ask(std::shared_ptr<TextFile> file, std::shared_ptr<EditorSession> t
     const int version = text->version;
     auto typed = isToBeWritten && text->isDirty() ? std::optional(TextAsTyped::of(*text)) : std::nullopt;
     const bool isGoingOn = text->isDirty() || file->isGoingOn();
-    Encounter encounter{.known = text->disk.bytes, .isAsked = isAsked, .isGoingOn = isGoingOn};
+    Encounter encounter{.known = text->disk.bytes, .isAsked = isAsked, .isGoingOn = isGoingOn, .unanswered = text->unanswered};
     const auto copy = UnsavedTexts::all().copyOf(text);
     const qint64 own = RepositoryWork::of(text->root)->endedForUs();
     co_return co_await background([=, typed = std::move(typed)]() mutable {
@@ -128,9 +128,11 @@ Task<TypedText::Outcome> TypedText::meetInTurn(Text text, std::shared_ptr<TextFi
         const Reply reply = co_await ask(file, text, asked == Asked::Yes, isToBeWritten);
         if (!reply.met) co_return refuse(text, cannotBeEncoded());
         const Met& met = *reply.met;
+        if (file->lastMeeting().isUnanswered && reply.typed) text->unanswered.append(reply.typed->fingerprint);
         const auto gitThere = file->lastMeeting().git;
         if (met.state == Met::State::Unclear && gitThere) co_return waitForGitThere(*text, *gitThere);
         const bool isTogether = met.state == Met::State::Together && met.theirs.isEmpty();
+        if (isTogether) text->unanswered.clear();
         if (isTogether && reply.typed) text->markSaved(*reply.typed, reply.version);
         const bool hasMoved = met.state == Met::State::Gone && file != TextFile::of(text->root, text->path);
         if (hasMoved) co_return Outcome::Again;    // its new name has become known meanwhile

@@ -46,15 +46,11 @@ void settle(const Location& file) {
     sent().writes.remove(file.projectKey());
 }
 
-bool areLeft(const Location& file) {
+std::optional<QByteArray> whatExplains(const Location& file, const QByteArray& bytes) {
     std::lock_guard guard(sent().lock);
-    return sent().writes.contains(file.projectKey());
-}
-
-bool explains(const Location& file, const QByteArray& bytes) {
-    std::lock_guard guard(sent().lock);
-    return std::ranges::any_of(sent().writes.value(file.projectKey()),
-                               [&](const Write& write) { return isOnTheWay(bytes, write); });
+    const auto writes = sent().writes.value(file.projectKey());
+    const auto found = std::ranges::find_if(writes, [&](const Write& write) { return isOnTheWay(bytes, write); });
+    return found == writes.end() ? std::nullopt : std::optional(found->after);
 }
 
 }  // namespace qorv::LostAnswers

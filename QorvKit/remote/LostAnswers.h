@@ -14,7 +14,7 @@ namespace qorv::LostAnswers {
 // Without `before`, nobody knows what the file held.
 void add(const Location& file, const std::optional<QByteArray>& before, const QByteArray& sent);
 void settle(const Location& file);                 // the host has answered to a later write
-bool areLeft(const Location& file);                // nobody knows which of the texts it holds
-bool explains(const Location& file, const QByteArray& bytes);
+// The text that was sent, if the file holds that or a part of it.
+std::optional<QByteArray> whatExplains(const Location& file, const QByteArray& bytes);
 
 }  // namespace qorv::LostAnswers

@@ -139,11 +139,6 @@ WriteOutcome writeRemote(const QByteArray& bytes, const Location& location, cons
                 return failed(fullDiskIn(said, location).value_or(withoutShell(said)));
             }
         }
-        // An earlier text of ours has arrived after all: this one follows it.
-        if (LostAnswers::explains(location, reply.output)) {
-            LostAnswers::settle(location);
-            return writeRemote(bytes, location, Expected::checksum(posixChecksum(reply.output), reply.output));
-        }
         return {.kind = Kind::changed, .bytes = reply.output};
     } catch (const SSHError& problem) {
         if (problem.wasAnswered) return failed(problem.text);

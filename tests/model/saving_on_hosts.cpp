@@ -46,6 +46,35 @@ TEST_F(Saving, GoesOnAfterAnAnswerThatWasLost) {
     EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "next mine one\n"; }));
 }
 
+// Nobody has heard that the host has written the words of one window, and the other one saves its own.
+TEST_F(Saving, TakesNoWordsOfAnotherWindowForItsOwnAfterAnAnswerThatWasLost) {
+    const test::Host host(
+        {.shell = "export SHELL=/bin/false; mkdir -p ~/bin; printf '#!/bin/sh\\n/bin/dd \"$@\"; sleep 0.7\\n' >~/bin/dd; "
+                  "chmod +x ~/bin/dd; export PATH=~/bin:$PATH; exec sh"});
+    repo.commit("first", "a.txt", "one\ntwo\n");
+    showOn(host);
+    const auto other = viewer;
+    const auto itsWindow = std::move(window);
+    startViewer();
+    showOn(host);
+    type("mine ", 0);
+    EXPECT_TRUE(save());
+    EXPECT_TRUE(test::waitFor([&] { return repo.read("a.txt") == "mine one\ntwo\n"; }));
+    host.cutConnections();
+    EXPECT_TRUE(test::waitFor([&] { return !viewer->typed->isOnItsWay(); }));
+    SSHConnection::connection(host.target()).clearFailure();
+    other->editor->change(1, [&] {
+        const TextPosition place{1, 0};
+        return QList{other->editor->edit({place, place, "also mine "}, EditorSession::Kind::typing, {place, place})};
+    });
+    other->typed->save();
+    EXPECT_TRUE(test::waitFor([&] { return !other->typed->isOnItsWay(); }));
+    viewer->refresh("two");
+    other->refresh("two");
+    EXPECT_TRUE(test::waitFor([&] { return clock.advance(1s), repo.read("a.txt") == "mine one\nalso mine two\n"; }, 10s))
+        << repo.read("a.txt").toStdString();
+}
+
 // The list is read every few seconds, and after each save. A text that its host refuses is not sent again and again for that.
 TEST_F(Saving, LeavesAHostThatRefusesATextAlone) {
     if (!test::canMount()) GTEST_SKIP() << "no right to mount";

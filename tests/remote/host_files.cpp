@@ -285,8 +285,8 @@ TEST(LostAnswers, ExplainWhatAnyPartOfAWriteLeaves) {
     const Location file = Location::fromProjectKey("ssh://host/file");
     for (const auto& [before, sent, ours, theirs] : cases) {
         LostAnswers::add(file, before, sent);
-        for (const QByteArray& found : ours) EXPECT_TRUE(LostAnswers::explains(file, found)) << found.constData();
-        for (const QByteArray& found : theirs) EXPECT_FALSE(LostAnswers::explains(file, found)) << found.constData();
+        for (const QByteArray& found : ours) EXPECT_TRUE(LostAnswers::whatExplains(file, found)) << found.constData();
+        for (const QByteArray& found : theirs) EXPECT_FALSE(LostAnswers::whatExplains(file, found)) << found.constData();
         LostAnswers::settle(file);
     }
 }
