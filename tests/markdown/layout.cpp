@@ -221,6 +221,16 @@ TEST_F(MarkdownLayouts, RowsOfALongTableStayWhereTheyAreSeen) {
     }
 }
 
+TEST_F(MarkdownLayouts, ChineseIsNotReadDownwardsInANarrowTable) {
+    const auto headHeight = [](double width) {
+        MarkdownLayout layout;
+        layout.setWidth(width);
+        layout.load({"| 名称 | 数量 | 说明 |", "|---|---|---|", "| 茶叶 | 3 | " + QString("long words ").repeated(20) + "|"}, {});
+        return layout.tableAt(0)->table->rowRect(0).height();
+    };
+    EXPECT_EQ(headHeight(150), headHeight(3000));
+}
+
 TEST_F(MarkdownLayouts, AKeyLeavesOtherLinesAlone) {
     const QStringList others = {"# Title", "", "- item", "- [ ] task", "  - nested", "1. one", "", "text",
                                 "over lines", "", "| a |", "|---|", "| **b** |", "", "```cpp", "int a;", "```", "",

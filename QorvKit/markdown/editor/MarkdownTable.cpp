@@ -18,7 +18,7 @@ namespace {
 using Align = TextFrame::Align;
 
 constexpr double beside = 12, above = 7;           // between a cell's edge and its text
-constexpr double leastText = 24, longestWord = 180, widestPicture = 420;
+constexpr double leastText = 24, leastShared = 64, longestWord = 180, widestPicture = 420;
 constexpr int cellsAtOnce = 1500;                  // a longer table is made where somebody looks
 
 Align alignOf(MarkdownDocument::Alignment alignment) {
@@ -246,9 +246,11 @@ std::vector<double> MarkdownTable::columnsFor(double width, const std::vector<do
     const auto natural = widest([](const TextBlock& block) { return block.naturalWidth(); });
     if (sum(natural) <= width) return natural;
     auto least = widest([](const TextBlock& block) { return std::min(block.widestWord(), longestWord); });
-    for (size_t column = 0; column < least.size(); ++column)
-        least[column] =
-            std::min(std::max(least[column], std::ceil(std::min(words[column], longestWord)) + 1 + 2 * beside), natural[column]);
+    for (size_t column = 0; column < least.size(); ++column) {
+        // Chinese can be broken anywhere, but nobody wants to read it downwards.
+        const double word = std::ceil(std::min(words[column], longestWord)) + 1 + 2 * beside;
+        least[column] = std::min(std::max({least[column], word, leastShared}), natural[column]);
+    }
     return sharedColumns(natural, least, width);
 }
 
