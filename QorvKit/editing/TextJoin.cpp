@@ -123,6 +123,8 @@ Meeting meeting(const QString& before, const WordChange& ours, const WordChange&
     if (ours.end() > theirs.at && theirs.end() > ours.at) return Meeting::Words;
     if (theirs.text.isEmpty() && isBlank(QStringView(before).sliced(theirs.at, theirs.length))) return Meeting::Blanks;
     if (ours.isAddition() && isBlank(ours.text)) return Meeting::None;       // the caret, or the blank before the next word
+    // What goes may come back, as with another branch, and goes in front of it then.
+    if (ours.isAddition() && theirs.text.isEmpty() && ours.at == theirs.end()) return Meeting::None;
     if (ours.text.isEmpty() || theirs.text.isEmpty()) return Meeting::Words;
     const bool isOursFirst = ours.end() <= theirs.at;
     const QString &first = isOursFirst ? ours.text : theirs.text, &second = isOursFirst ? theirs.text : ours.text;
