@@ -1,6 +1,7 @@
 #include "model/HalfWritten.h"
 
 #include "git/comparing/EditLimits.h"
+#include "git/comparing/SideBytes.h"
 #include "platform/files/untouched.h"
 
 #include <algorithm>
@@ -14,12 +15,13 @@ bool isHalfWritten(const QByteArray& found, const QByteArray& known, std::chrono
     return lacksItsEnd && abs(age) < std::chrono::seconds(1);
 }
 
-bool isBeingWritten(const Location& file, const QByteArray& known) {
-    if (file.isRemote()) return false;
-    files::Untouched now(file.path(), files::Untouched::Purpose::Read);
+bool isBeingWritten(const QString& path, const Location& repo, const std::optional<QByteArray>& known) {
+    if (repo.isRemote()) return false;
+    files::Untouched now(repo.child(path).path(), files::Untouched::Purpose::Read);
     if (!now.isBeingWritten()) return false;
-    const auto found = now.read(std::max(mostEditedBytes, qint64(known.size())));
-    return found.state == files::ReadState::Read && !found.bytes.startsWith(known);
+    const auto before = known ? known : readBlob(":0", path, repo, mostEditedBytes).ifRead();
+    const auto found = now.read(std::max(mostEditedBytes, qint64(before ? before->size() : 0)));
+    return before && found.state == files::ReadState::Read && !found.bytes.startsWith(*before);
 }
 
 bool isThereSoon(const Location& file) {

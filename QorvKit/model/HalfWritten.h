@@ -7,6 +7,7 @@
 #include "platform/files/location.h"
 
 #include <chrono>
+#include <optional>
 
 namespace qorv {
 
@@ -14,9 +15,9 @@ namespace qorv {
 // is complete.
 bool isHalfWritten(const QByteArray& found, const QByteArray& known, std::chrono::nanoseconds age);
 
-// Whether a program is writing over what it held. One that only adds to it, as to a log, doesn't count. Blocks. What a host has
-// is not looked at.
-bool isBeingWritten(const Location& file, const QByteArray& known);
+// Whether a program is writing over what it held before: `known`, or what Git has staged of it. One that only adds to it, as to a
+// log, doesn't count. Blocks. What a host has is not looked at.
+bool isBeingWritten(const QString& path, const Location& repo, const std::optional<QByteArray>& known);
 
 // False: it has gone, and nobody has written it anew within a second. Blocks. What a host has is not waited for.
 bool isThereSoon(const Location& file);

@@ -141,15 +141,13 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
 Task<> ViewerModel::load(FileToLoad file, std::optional<QString> base, std::shared_ptr<EditorSession> typedIn,
                          bool keepPosition) {
     const DiffRequest& next = file.request;
-    // In half a text the caret would lose its line, while somebody may type on in the one that shows.
+    // In half a text the caret would lose its line, and undo could bring the half back. One may type on in the text that shows.
     const auto isHalf = [&] {
-        return background([place = next.root.child(next.path), known = typedIn->disk.bytes] {
-            return isBeingWritten(place, known);
-        });
+        const auto known = typedIn ? std::optional(typedIn->disk.bytes) : std::nullopt;
+        return background([next, known] { return isBeingWritten(next.path, next.root, known); });
     };
     const double limit = seconds() + longestHalf;
-    while (typedIn && shouldBeOnDisk(next) && (isBeingEdited() || seconds() < limit) && co_await isHalf())
-        co_await sleepFor(50ms);
+    while (shouldBeOnDisk(next) && (isToBeEdited() || seconds() < limit) && co_await isHalf()) co_await sleepFor(50ms);
     file.isExpected = shouldBeOnDisk(next) || isToBeEdited();
     const LoadedFile loaded = co_await background([file] { return loadFile(file); });
     if (loaded.isStashed && typedIn == editor) {   // a new file, which comes back: he types on

@@ -485,7 +485,8 @@ INSTANTIATE_TEST_SUITE_P(Beside, EveryOrder,
                                          Order{"sp", 2}, Order{"ns", 2}, Order{"csp", 2}, Order{"asp", 2}, Order{"nsp", 2},
                                          Order{"rb", 2}, Order{"ar", 2}, Order{"cbb", 2}, Order{"sd", 2}, Order{"sy", 2},
                                          Order{"krp", 2}, Order{"ra", 2}, Order{"rn", 2},
-                                         Order{"a", 2, true}, Order{"r", 2, true}, Order{"cbb", 2, true}, Order{"csp", 2, true}, Order{"asp", 2, true},
+                                         Order{"a", 2, true}, Order{"r", 2, true}, Order{"cbb", 2, true},
+                                         Order{"csp", 2, true}, Order{"asp", 2, true},
                                          Order{"a", 1, false, 2}, Order{"r", 1, false, 2}, Order{"asp", 1, false, 2},
                                          Order{"sp", 1, true, 2}));
 

@@ -215,6 +215,24 @@ TEST_F(Saving, KeepsTheCaretInItsLineWhileAnotherProgramWritesTheFile) {
     EXPECT_EQ(text(), "ONE\ntwo\nthree\nlogged");
 }
 
+// What is typed into the half would be lost with it, or bring it back.
+TEST_F(Saving, WaitsForTheWholeOfATextThatIsOpenedWhileAnotherProgramWritesIt) {
+    repo.commit("first", "a.txt", "one\ntwo\nthree\n");
+    std::ofstream program(repo.path("a.txt").toStdString());
+    program << "ONE\n" << std::flush;
+    viewer->display(file(repo, "a.txt"));
+    viewer->focus();
+    press(Qt::Key_X, "x");
+    test::waitFor([&] { return !viewer->isLoading; }, 200ms);
+    EXPECT_TRUE(viewer->isLoading);
+    program << "two\nthree\n";
+    program.close();
+    EXPECT_TRUE(test::waitFor([&] {
+        clock.advance(50ms);
+        return !viewer->isLoading && text() == "xONE\ntwo\nthree";
+    }));
+}
+
 TEST_F(Saving, GoesOnBehindItsWordsWhereAnotherProgramHasWrittenAboveThem) {
     repo.commit("first", "a.txt", "one\ntwo\nthree\n");
     repo.commit("second", "b.txt", "b\n");
