@@ -114,8 +114,8 @@ FixedItems hiddenItems(AppStore& store) {
     const Mods mods = Mod::Control | Mod::Option | Mod::Shift;
     return {
         {"Close", {"w", Mod::Command}, closing(store)},
-        {"Next Change", {keyCharacter(Key::Down), mods}, [&store] { store.viewer->stepDifference(1); }},
-        {"Previous Change", {keyCharacter(Key::Up), mods}, [&store] { store.viewer->stepDifference(-1); }},
+        {"Next Change", {keyCharacter(Key::Down), mods}, [&store] { Stepping::stepDifference(store, 1); }},
+        {"Previous Change", {keyCharacter(Key::Up), mods}, [&store] { Stepping::stepDifference(store, -1); }},
     };
 }
 

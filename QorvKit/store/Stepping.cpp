@@ -14,6 +14,7 @@
 #include "store/AppStore.h"
 #include "store/ComparedFiles.h"
 #include "store/Groups.h"
+#include "store/SelectedRow.h"
 #include "store/Viewing.h"
 #include "store/groups/GroupChanges.h"
 
@@ -100,6 +101,10 @@ bool stepFile(AppStore& store, int offset) {
             break;
     }
     return true;
+}
+
+void stepDifference(AppStore& store, int direction) {
+    if (store.viewer->request.peek() || !SelectedRow::show(store)) store.viewer->stepDifference(direction);
 }
 
 // The list keeps its selected row: from there its user goes on, or opens the file again.

@@ -1,4 +1,4 @@
-// Steps to the next or previous file of the list from which the shown one was opened.
+// Steps to the next or previous change, and to that file of the list from which the shown one was opened.
 
 #pragma once
 
@@ -22,6 +22,7 @@ struct FileStep {
 // The file that `stepFile` would open; none: the list ends here.
 std::optional<FileStep> nextFileStep(const AppStore&, int offset);
 bool stepFile(AppStore&, int offset);              // false: there is none
+void stepDifference(AppStore&, int direction);     // opens the selected file if none is open
 void closeViewer(AppStore&);                       // saves first, and stays when that fails
 
 }  // namespace Stepping

@@ -224,7 +224,7 @@ TEST_F(ViewingTest, ShowsTheSelectedRowToWhoeverAsksForIt) {
         Stepping::closeViewer(*store);
         refresh();
         EXPECT_EQ(path(), "nothing");
-        EXPECT_TRUE(SelectedRow::show(*store));
+        Stepping::stepDifference(*store, 1);
         EXPECT_EQ(path(), file);
     };
     Viewing::showTab(*store, ProjectTab::log);
