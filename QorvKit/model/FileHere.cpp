@@ -88,6 +88,7 @@ std::optional<FileHere::Found> FileHere::write(const QByteArray& bytes) {
     const auto result = file->write(opened, bytes);
     file.reset();
     stamp = QString::number(files::versionOf(result.info));
+    if (result.state == files::InPlace::Changed) return Found{.state = Found::State::Version};
     if (result.state != files::InPlace::Written) return Found{.state = Found::State::Refused, .problem = result.problem};
     lastSeen = bytes;
     return {};

@@ -57,5 +57,19 @@ TEST(UntouchedFiles, KeepOthersWaitingOnlyWhileTheyAreWritten) {
     EXPECT_EQ(Untouched(folder.path("a.txt"), Purpose::Write).others(), Others::None) << "while it is brought to the disk";
 }
 
+// Somebody reads it with `tail -f`, so that nobody can be kept out.
+TEST(UntouchedFiles, AreNotWrittenOverWhereSomebodyWasFaster) {
+    const test::Folder folder;
+    folder.write("a.txt", "one\n");
+    const Descriptor reader(open(folder.path("a.txt").toUtf8(), O_RDONLY));
+    Untouched file(folder.path("a.txt"), Purpose::Write);
+    EXPECT_EQ(file.read(100).bytes, "one\n");
+    folder.write("a.txt", "one\ntwo\n");
+    const auto result = file.write("one\n", "my one\n");
+    EXPECT_EQ(result.state, files::InPlace::Changed);
+    EXPECT_EQ(result.onDisk, "one\ntwo\n");
+    EXPECT_EQ(folder.read("a.txt"), "one\ntwo\n");
+}
+
 }  // namespace
 }  // namespace qorv

@@ -271,15 +271,21 @@ InPlaceResult overwrite(int file, const QString& path, const QByteArray& old, co
     const Shield shield;                           // from here on it is all or nothing
     const Aside aside(path, old, now);
     InPlaceResult result;
-    if (exchange(file, old, now)) {
+    // That has taken milliseconds, and nobody can be kept out of a file that others have open.
+    constexpr qint64 most = 128 << 20;
+    const auto found = lseek(file, 0, SEEK_SET) == 0 ? readAll(file, most) : std::nullopt;
+    if (found && *found != old) {
+        result.state = InPlace::Changed;
+        result.onDisk = *found;
+    } else if (exchange(file, old, now)) {
         result.state = InPlace::Written;
     } else {
         result.problem = notSaved(path).text;
         const bool restored = writeAt(file, 0, old) && ftruncate(file, old.size()) == 0;
         result.onDisk = restored || lseek(file, 0, SEEK_SET) != 0 ? old : readAll(file, old.size() + now.size() + 1).value_or("");
     }
-    struct stat found;
-    if (fstat(file, &found) == 0) result.info = describe(found);
+    struct stat info;
+    if (fstat(file, &info) == 0) result.info = describe(info);
     return result;
 }
 
