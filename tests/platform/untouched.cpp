@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
+#include <fstream>
 #include <thread>
 
 #include <fcntl.h>
@@ -64,7 +65,7 @@ TEST(UntouchedFiles, AreNotWrittenOverWhereSomebodyWasFaster) {
     const Descriptor reader(open(folder.path("a.txt").toUtf8(), O_RDONLY));
     Untouched file(folder.path("a.txt"), Purpose::Write);
     EXPECT_EQ(file.read(100).bytes, "one\n");
-    folder.write("a.txt", "one\ntwo\n");
+    std::ofstream(folder.path("a.txt").toStdString(), std::ios::app) << "two\n";
     const auto result = file.write("one\n", "my one\n");
     EXPECT_EQ(result.state, files::InPlace::Changed);
     EXPECT_EQ(result.onDisk, "one\ntwo\n");
