@@ -144,8 +144,9 @@ void Pointer::release(QPointF point, Element* on) {
         tellDrag(Drag::Ended, point);
         drag = nullptr;
     } else if (from) {
-        // A view that was left for its neighbour during the click gets none, but the view around both does.
-        auto* to = outwards<ClickTrait>(hit(point, on));
+        // A view that was left for its neighbour during the click gets none, but the view around both does. One that has itself
+        // moved away, such as a row of a list that is being updated, was meant all the same.
+        auto* to = outwards<ClickTrait>(point == pressedAt ? from : hit(point, on));
         while (to && !isInside(*from, *to)) to = outwards<ClickTrait>(to->parent);
         if (to && !isDisabled(*to)) {
             call(handlerOf<ClickTrait>(to)->fn, Click{.count = count, .mods = currentMods(), .place = point - to->origin()});

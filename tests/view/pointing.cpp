@@ -30,6 +30,27 @@ TEST_F(Pointing, MeetsTheInnermostHandlerWhosePressItWas) {
     EXPECT_EQ(told, QStringList({"row"}));
 }
 
+// The list is updated between the press and its end.
+TEST_F(Pointing, MeansTheRowThatHasMovedFromUnderIt) {
+    Observed<QStringList> rows = QStringList{"a", "b"};
+    QStringList told;
+    struct List : Component {
+        Observed<QStringList>* rows;
+        QStringList* told;
+        View body() {
+            return VStack({.spacing = 0}, {ForEach(rows->get(), [this](const QString& row) {
+                return field().onClick([this, row] { told->append(row); }).id(row);
+            })});
+        }
+    };
+    Probe probe(List{.rows = &rows, .told = &told}, {50, 150});
+    probe.press({25, 75});
+    rows.set({"new", "a", "b"});
+    probe.settle();
+    probe.release({25, 75});
+    EXPECT_EQ(told, QStringList("b"));
+}
+
 TEST_F(Pointing, TellsCountAndModifiersOfAClick) {
     QList<int> counts;
     Mods mods;
