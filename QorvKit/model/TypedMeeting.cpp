@@ -88,7 +88,8 @@ TypedText::Way TypedText::onItsWay(const Text& text) {
     noteState(text);
     const std::function<void()> arrive = weakly(viewer.shared_from_this(), [this, text] {
         sent.modify([&](auto& all) { all.removeOne(text); });
-        if (text == session) updateDirty();        // of one that was left `finishLeft` tells first
+        if (text == session) updateDirty();
+        else if (!UnsavedTexts::all().left.contains(text)) noteState(text);      // else `finishLeft` tells first
     });
     return {nullptr, [arrive, awaited = RepositoryWork::of(text->root)->awaitText()](void*) mutable {
         arrive();

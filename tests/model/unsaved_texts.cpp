@@ -78,6 +78,15 @@ TEST_F(UnsavedTextsTest, StandInPrivateFilesUntilTheirOwnHaveThem) {
     EXPECT_TRUE(copies().isEmpty());
 }
 
+TEST_F(UnsavedTextsTest, AreNotKeptWhenSomebodyHasGoneToAnotherFileAtOnce) {
+    show(change("a.txt"));
+    type("typed ", 0);
+    show(change("b.txt"));
+    EXPECT_EQ(repo.read("a.txt"), "typed one\ntwo\nthree\nfour\n");
+    pass(3s);
+    EXPECT_TRUE(copies().isEmpty());
+}
+
 TEST_F(UnsavedTextsTest, AreWrittenOnWhenTheirFileIsOpenedAnewMeanwhile) {
     show(change("a.txt"));
     keepStill(repo.location());
