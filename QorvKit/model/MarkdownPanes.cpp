@@ -55,9 +55,10 @@ MarkdownPanes::MarkdownPanes(ViewerModel& viewer) : viewer(viewer) {}
 std::optional<MarkdownMode> MarkdownPanes::modeOfShown() const {
     const bool isText = *viewer.shown && *viewer.document && viewer.document->isText();
     if (!isText || !isMarkdown(viewer.shown->path)) return {};
-    // While somebody works in a file, another program may change it, so that it is shown as a comparison. The mode stays then.
+    // While somebody works in a file, another program may change it, so that it is shown as a comparison. The mode stays then,
+    // but only the source offers the sides of a conflict.
     const bool isSame = mode.peek() && shownFile == ShownFile{viewer.shown->root, viewer.shown->path};
-    if (isSame && viewer.keepsKeyboard()) return mode.peek();
+    if (isSame && viewer.keepsKeyboard() && !viewer.showsConflicts()) return mode.peek();
     const bool isFile = viewer.document->isPlainFile;
     const auto& kept = viewer.settings.viewer;
     const QString& wanted = isFile ? kept.markdownFileView.peek() : kept.markdownDiffView.peek();

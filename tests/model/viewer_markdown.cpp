@@ -53,6 +53,21 @@ TEST_F(MarkdownFiles, OpenInTheModeChosenLastForTheirKind) {
     EXPECT_EQ(*viewer->markdown->mode, MarkdownMode::split);
 }
 
+TEST_F(MarkdownFiles, StayAsTheyReadWhileSomebodyWorksInThemButOfferTheSidesOfAConflict) {
+    show(guide());
+    openLiveView().setFocus();
+    ASSERT_TRUE(test::waitFor([&] { return viewer->keepsKeyboard(); }));
+    repo.write("docs/guide.md", "# Other\n");
+    show(change("docs/guide.md"));
+    EXPECT_EQ(*viewer->markdown->mode, MarkdownMode::rendered);
+
+    repo.makeConflict("docs/guide.md");
+    DiffRequest conflict = change("docs/guide.md");
+    conflict.kind = FileChange::Kind::conflicted;
+    show(conflict);
+    EXPECT_EQ(*viewer->markdown->mode, MarkdownMode::source);
+}
+
 TEST_F(MarkdownFiles, AreOneTextWithOneHistoryInBothViews) {
     settings.viewer.markdownFileView.set("split");
     show(guide());
