@@ -3,6 +3,7 @@
 #include "platform/windows/focus.h"
 #include "themes/ChromeColors.h"
 #include "ui/controls/DividerGrip.h"
+#include "ui/controls/EmptyListState.h"
 #include "ui/controls/HighlightMatches.h"
 #include "ui/controls/PlainButton.h"
 #include "ui/controls/SearchBox.h"
@@ -21,6 +22,16 @@ using namespace view;
 struct Controls : UiTest {
     QStringList told;
 };
+
+TEST_F(Controls, EmptyListsKeepTheirWordsInsideHoweverLowTheyAre) {
+    Probe probe(EmptyListState("clock", "No commits", "Nothing here"), {240, 200});
+    EXPECT_GT(probe.find("No commits").frame().top(), 70) << "the symbol stands above";
+    probe.resize({240, 70});
+    EXPECT_GE(probe.find("No commits").frame().top(), 0);
+    EXPECT_LE(probe.find("Nothing here").frame().bottom(), 70);
+    probe.resize({240, 30});
+    EXPECT_GE(probe.find("No commits").frame().top(), 0);
+}
 
 // ---------------------------------------------------------------------------------------------------- Dividers
 

@@ -10,12 +10,18 @@ namespace qorv {
 
 using namespace view;
 
-static View state(const QString& symbol, const QString& title, Views below) {
+// In a low list the words matter more than the symbol, and where even they have no room they can be scrolled.
+static View state(const QString& symbol, const QString& title, const Views& below) {
     auto& c = chrome();
-    Views parts = {Symbol(symbol, pt(28), Light).color(c.textTertiary),
-                   Text(title).font(pt(13), Medium).color(c.textSecondary).textAlign(Align::Center).lines(3)};
-    for (auto& part : below) parts.push_back(std::move(part));
-    return VStack({.spacing = 8}, std::move(parts)).padding(24).expand();
+    Views words = {Text(title).font(pt(13), Medium).color(c.textSecondary).textAlign(Align::Center).lines(3)};
+    words.insert(words.end(), below.begin(), below.end());
+    const View text = VStack({.spacing = 8}, words);
+    const View low = text.padding(24, 8).expandWidth();
+    return FirstThatFits(Qt::Vertical, {
+        VStack({.spacing = 8}, {Symbol(symbol, pt(28), Light).color(c.textTertiary), text}).padding(24),
+        low,
+        Scroll(low),
+    }).expand();
 }
 
 static View explanation(const QString& text) {
@@ -38,7 +44,7 @@ struct ForeignRepository : Component {
     View body() {
         auto& c = chrome();
         View face = Text(say("Copy the command that trusts it", "复制信任它的命令")).font(pt(12), Medium).color(c.textPrimary)
-            .padding(11, 5).background(c.chip, 6);
+            .textAlign(Align::Center).padding(11, 5).background(c.chip, 6);
         return state("lock.fill", ownedByOther(),
                      {Text(command).font(pt(11), Regular, Design::Mono).color(c.textSecondary).selectable(),
                       PlainButton{.label = face, .shape = 6, .action = [this] { store->copyToPasteboard(command); }}});
