@@ -55,7 +55,9 @@ std::optional<QByteArray> readWhole(const Location& file) {
     if (file.isRemote()) return HostFiles::readRegularFile(file);
     for (const auto limit = steady_clock::now() + 3s;;) {
         const files::Untouched untouched(file.path(), files::Untouched::Purpose::Read);
-        if (!untouched.isBeingWritten() || steady_clock::now() > limit) return HostFiles::readRegularFile(file);
+        auto bytes = HostFiles::readRegularFile(file);
+        // Asked afterwards: one that has kept it open for long may have begun to write it anew.
+        if (!untouched.isBeingWritten() || steady_clock::now() > limit) return bytes;
         std::this_thread::sleep_for(4ms);
     }
 }
