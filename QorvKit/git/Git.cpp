@@ -58,11 +58,11 @@ process::Output outputOf(const SSHReply& reply) {
     return {.exit = {.status = reply.status}, .out = reply.output, .err = reply.error};
 }
 
-// The last Shield under which Git has changed something on a host. What is asked under it afterwards is only how it went.
-thread_local int changedUnder = 0;
+// The last piece of work in which Git has changed something on a host. What it asks afterwards is only how that went.
+thread_local int changedIn = 0;
 
 bool mayBeDone(const QStringList& arguments, const SSHError& error) {
-    return isChange(arguments) ? error.wasSent : Shield::isUp() && changedUnder == Shield::number();
+    return isChange(arguments) ? error.wasSent : changedIn != 0 && changedIn == StopScope::number();
 }
 
 process::Output runOnHost(const QStringList& arguments, const Location& folder, const SSHTarget& host,
@@ -71,7 +71,7 @@ process::Output runOnHost(const QStringList& arguments, const Location& folder, 
         SSHSession::GitCommand command = commandForHost(arguments, folder, options);
         if (mayHaveHooks(arguments, options)) command.environment = notingHooks(std::move(command.environment));
         const SSHReply reply = SSHSession::git(command, hostPath(folder), host, options.input);
-        if (isChange(arguments)) changedUnder = Shield::number();
+        if (isChange(arguments)) changedIn = StopScope::number();
         checkStop();                               // most commands cannot be called off there
         return outputOf(reply);
     } catch (SSHError& error) {

@@ -1,9 +1,11 @@
 #include "store/AwaitedDialog.h"
 
+#include "model/Project.h"
 #include "platform/input/input.h"
 #include "platform/input/keysahead.h"
 #include "platform/tasks/tasks.h"
 #include "platform/tasks/timers.h"
+#include "platform/text/language.h"
 #include "platform/windows/window.h"
 #include "store/AppStore.h"
 #include "view/focus.h"
@@ -156,11 +158,21 @@ class AwaitedField : public Awaited {
     bool wasCancelled = false;
 };
 
+// A silent host: who hears nothing would ask again.
+void tellWhoIsAwaited(AppStore& store) {
+    const auto* project = store.selectedProject();
+    const auto host = project ? project->url.sshTarget() : std::nullopt;
+    if (host) store.showToast(fill(say("Waiting for %1 to answer…", "正在等待 %1 回复…"), host->address()));
+}
+
 template <class Kind>
 void start(AppStore& store, MakeTask task) {
     const ErrandScope asked{Errand::current()};
     const auto keys = std::make_shared<Kind>(store, Errand::current());
-    spawn(store.weak_from_this(), [keys, task = std::move(task)]() mutable { return task(); });
+    const auto lasts = std::make_shared<Timer>(after(2s, [weak = store.weak_from_this()] {
+        if (const auto kept = weak.lock()) tellWhoIsAwaited(*kept);
+    }));
+    spawn(store.weak_from_this(), [keys, lasts, task = std::move(task)]() mutable { return task(); });
 }
 
 }  // namespace

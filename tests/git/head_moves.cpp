@@ -12,6 +12,7 @@
 #include "git/status/RepoOperation.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/quietly.h"
+#include "platform/tasks/stop.h"
 #include "refusal.h"
 #include "remote/SSHConnection.h"
 #include "remote/SSHSession.h"
@@ -806,6 +807,7 @@ exit $status
         host.cutConnections();
     });
     int code = 0;
+    const StopScope work(nullptr);
     try {
         Git::moveHead({"revert", "--no-edit", two}, host.location(repo.path()));
     } catch (const Error& error) {

@@ -5,9 +5,11 @@
 #include "git/Git.h"
 #include "git/branches/Switching.h"
 #include "model/Project.h"
-#include "store/rewriting/Merging.h"
+#include "store/Viewing.h"
 #include "store/branches/Worktrees.h"
+#include "store/rewriting/Merging.h"
 #include "store/syncing_fixture.h"
+#include "support/sshd.h"
 
 #include <sys/stat.h>
 
@@ -138,6 +140,14 @@ TEST_F(CheckingOut, IsNoFailureToWhoeverStopsIt) {
     EXPECT_EQ(dialog(), "");
     EXPECT_EQ(toast(), "Could not check out pictures · it was stopped");
     EXPECT_EQ(branch(), "main");
+}
+
+TEST_F(CheckingOut, TellsWhichHostItsQuestionWaitsFor) {
+    const test::Host host({.shell = "exec sleep 60"});
+    Project& far = add(host.location("/somewhere").projectKey());
+    Viewing::select(*store, far);
+    Checkout::askNewBranch(*store, far);
+    EXPECT_TRUE(test::waitFor([&] { return toast().startsWith("Waiting for 127.0.0.1"); }));
 }
 
 TEST_F(CheckingOut, LetsFilesGoThatAreInTheWay) {

@@ -21,7 +21,6 @@ struct Shield {
     Shield& operator=(const Shield&) = delete;
 
     static bool isUp();                            // on the calling thread
-    static int number();                           // tells what is done under this one from what came before; 0: none is up
 };
 
 // The stop of the calling thread, to be handed on to threads that work for it; none outside a worker and under a Shield.
@@ -34,9 +33,11 @@ struct StopScope {
     StopScope(const StopScope&) = delete;
     StopScope& operator=(const StopScope&) = delete;
 
+    static int number();                           // tells one piece of work from the next of the calling thread; 0: none
+
    private:
     std::shared_ptr<std::atomic<bool>> outerFlag, outerWhole;
-    int outerShields;
+    int outerShields, outerNumber;
 };
 
 // A part of what the thread does that can be called off alone, by its own flag. A stop of the whole is heard in it as well.
