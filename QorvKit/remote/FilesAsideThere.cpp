@@ -1,8 +1,6 @@
 #include "remote/FilesAsideThere.h"
 
 #include "platform/text/text.h"
-#include "remote/SSHLocation.h"
-#include "remote/SSHSession.h"
 
 namespace qorv {
 
@@ -47,16 +45,6 @@ done
                     names);
     }();
     return text;
-}
-
-std::optional<pid_t> whoHasFilesAside(const Location& fileThere) {
-    try {
-        const QString script = fill("f=%1\n%2__qv_aside 1", quoteShell(hostPath(fileThere)), refusalWhileAside());
-        const SSHReply reply = SSHSession::run(script, *fileThere.sshTarget());
-        return reply.status == 6 ? std::optional(pid_t(reply.output.trimmed().toInt())) : std::nullopt;
-    } catch (const SSHError&) {
-        return {};
-    }
 }
 
 }  // namespace qorv

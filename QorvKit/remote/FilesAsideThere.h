@@ -4,13 +4,7 @@
 
 #pragma once
 
-#include "platform/files/location.h"
-
 #include <QString>
-
-#include <optional>
-
-#include <sys/types.h>
 
 namespace qorv {
 
@@ -21,8 +15,5 @@ inline constexpr const char* autostashFiles[] = {"MERGE_AUTOSTASH", "rebase-merg
 // and the id of the program, for `holdUntilEnded`. The same goes for a Git that is just setting files back, as a stash does, but
 // that mostly ends while it is looked for as many times as the command is told.
 const QString& refusalWhileAside();
-
-// That program, if there is one now. Blocks.
-std::optional<pid_t> whoHasFilesAside(const Location& fileThere);
 
 }  // namespace qorv

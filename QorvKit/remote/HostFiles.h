@@ -1,4 +1,4 @@
-// Files of a repository, wherever it lies: on this computer or on a host. Blocks, but for `stamp` and `startWriteInPlace`.
+// Files of a repository, wherever it lies: on this computer or on a host. Blocks, but for `stamp`.
 // Nothing here throws: a host that cannot be reached reads as "nothing there", so code that would delete or overwrite
 // something on such an answer asks `SSHSession::run` instead.
 
@@ -6,7 +6,6 @@
 
 #include "platform/files/files.h"
 #include "platform/files/location.h"
-#include "platform/tasks/task.h"
 
 #include <QByteArray>
 #include <QMap>
@@ -74,11 +73,9 @@ std::optional<QByteArray> readRegularFile(const Location& location);     // no l
 using Names = QMap<QString, bool>;
 QMap<QString, Names> list(const QStringList& folders, const Location& repo);
 
-// Puts other contents into the same file, so that its owner, mode and hard links stay. Makes missing folders.
+// Puts other contents into the same file, so that its owner, mode and hard links stay. Makes missing folders. Every later command
+// to a host waits for that.
 WriteOutcome writeInPlace(const QByteArray& bytes, const Location& location, const Expected& expected);
-// Main thread. The write is on its way when this returns, whether or not anybody awaits it. Writes to one host keep their
-// order, and every later command to that host waits for them.
-Task<WriteOutcome> startWriteInPlace(const QByteArray& bytes, const Location& location, const Expected& expected);
 
 // The first 1000 files in one exchange, without links and folders. Always empty for local repositories.
 QMap<QString, Survey> survey(const QStringList& paths, const Location& repo);

@@ -2,8 +2,6 @@
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
-#include "platform/tasks/answer.h"
-#include "platform/tasks/background.h"
 #include "platform/text/hash.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -149,34 +147,16 @@ WriteOutcome writeRemote(const QByteArray& bytes, const Location& location, cons
     }
 }
 
-// A write in the queue of its machine.
-struct Write {
-    Write(const QByteArray& bytes, const Location& location, const Expected& expected)
-        : queue(WriteQueue::of(location.sshTarget())), number(queue.add([=, outcome = outcome] {
-              *outcome = location.isRemote() ? writeRemote(bytes, location, expected)
-                                             : writeLocal(bytes, location.path(), expected);
-          })) {}
-    WriteOutcome finish() const {
-        queue.finish(number);
-        return *outcome;
-    }
-
-    std::shared_ptr<WriteOutcome> outcome = std::make_shared<WriteOutcome>();
-    WriteQueue& queue;
-    quint64 number;
-};
-
-Task<WriteOutcome> outcomeOf(Shared<WriteOutcome> write) { co_return co_await write; }
-
 }  // namespace
 
 WriteOutcome writeInPlace(const QByteArray& bytes, const Location& location, const Expected& expected) {
-    return Write(bytes, location, expected).finish();
-}
-
-Task<WriteOutcome> startWriteInPlace(const QByteArray& bytes, const Location& location, const Expected& expected) {
-    const Write write(bytes, location, expected);
-    return outcomeOf(Shared<WriteOutcome>([write] { return background([write] { return write.finish(); }); }));
+    WriteOutcome outcome;
+    WriteQueue& queue = WriteQueue::of(location.sshTarget());
+    queue.finish(queue.add([&] {
+        const bool isRemote = location.isRemote();
+        outcome = isRemote ? writeRemote(bytes, location, expected) : writeLocal(bytes, location.path(), expected);
+    }));
+    return outcome;
 }
 
 }  // namespace qorv::HostFiles

@@ -162,23 +162,6 @@ TEST_P(EveryMachine, LendsAFolderForAWhile) {
     EXPECT_TRUE(test::waitFor([&] { return !files::exists(scratch.url.path()); }));
 }
 
-TEST_P(EveryMachine, KeepsTheOrderOfStartedWrites) {
-    const test::Folder folder;
-    test::application();
-    bool done = false;
-    spawn([&]() -> Task<> {
-        auto first = HostFiles::startWriteInPlace(QByteArray(2'000'000, '1'), at(folder, "file"), Expected::any());
-        {
-            const auto ignored = HostFiles::startWriteInPlace("2", at(folder, "file"), holding(QByteArray(2'000'000, '1')));
-        }
-        const auto found = co_await background([&] { return HostFiles::read(at(folder, "file")); });
-        if (host) EXPECT_EQ(found, "2");
-        EXPECT_EQ((co_await std::move(first)).kind, Kind::written);
-        done = true;
-    });
-    EXPECT_TRUE(test::waitFor([&] { return done && folder.read("file") == "2"; }));
-}
-
 TEST_P(EveryHost, SurveysFilesAndRemembersTheirStamps) {
     const test::Host host({.shell = GetParam()});
     const test::Folder folder;
