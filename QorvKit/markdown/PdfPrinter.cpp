@@ -11,6 +11,8 @@ namespace qorv {
 
 namespace {
 
+constexpr int noDisplay = 5;                       // the printer's exit status
+
 // Beside our own program, else wherever programs are.
 QString printer(const Environment& environment) {
     const QString name = "qorvel-html2pdf", beside = join(parentPath(programPath()), name);
@@ -28,7 +30,9 @@ void printToPdf(const QByteArray& html, const QString& pdfFile) {
     const auto output =
         process::run({.program = printer(environment), .args = {page}, .environment = environment, .input = html});
     if (output.exit != process::Exit() || !files::isFile(page)) {
-        const QString reason = trim(decode(output.err)).toString().section('\n', -1);
+        const QString reason = output.exit.status == noDisplay
+                                   ? say("There is no display to draw on.", "没有可用来绘制页面的显示器。")
+                                   : trim(decode(output.err)).toString().section('\n', -1);
         throw Error{say("The page could not be printed.", "无法打印这个页面。") + (reason.isEmpty() ? "" : '\n' + reason)};
     }
     files::replaceItem(page, pdfFile);

@@ -247,7 +247,38 @@ void Host::keyPressEvent(QKeyEvent* event) {
             used = hand->exit(startsAtCard ? *cards.back().element : elementOf(focused));
         }
     }
-    event->setAccepted(used);
+    event->setAccepted(used || (isPlain && turnPage(event->key())));
+}
+
+namespace {
+
+Element* largestScrolling(Element& around) {
+    if (!around.isShown()) return nullptr;
+    if (around.node().scrolls()) return &around;
+    const auto area = [](const Element* e) { return e ? e->size.width() * e->size.height() : 0; };
+    Element* found = nullptr;
+    for (auto& child : around.children) {
+        auto* inside = child ? largestScrolling(*child) : nullptr;
+        if (area(inside) > area(found)) found = inside;
+    }
+    return found;
+}
+
+}  // namespace
+
+// What is only read has no list or text that would take these keys: the keymap, a page of the settings, licences.
+bool Host::turnPage(int key) {
+    if (cards.empty() && !isForNobody()) return false;
+    auto* read = largestScrolling(cards.empty() || !*cards.back().element ? *views->root : **cards.back().element);
+    if (!read) return false;
+    const double page = std::max(0.0, read->size.height() - len(24)), end = 1e9;
+    switch (key) {
+        case Qt::Key_PageUp: return read->node().scroll(*read, {0, page});
+        case Qt::Key_PageDown: return read->node().scroll(*read, {0, -page});
+        case Qt::Key_Home: return read->node().scroll(*read, {0, end});
+        case Qt::Key_End: return read->node().scroll(*read, {0, -end});
+        default: return false;
+    }
 }
 
 // ---------------------------------------------------------------------------------------------------- The keyboard

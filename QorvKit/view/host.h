@@ -55,6 +55,7 @@ class Host : public QWidget, public Surroundings {
     void removed(Element&) override;
     QWidget& widget() override { return *this; }
     void reveal(const QWidget&);
+    bool turnPage(int key);                        // false: it is another key, or there is nothing more to be seen
     bool focusNext(bool next, bool leaps);         // in the order of the tree and round again; a leap passes over buttons
     std::vector<QWidget*> stops(const Element& around) const;
     struct Card;

@@ -5,6 +5,7 @@
 #include "platform/files/paths.h"
 #include "platform/processes/process.h"
 #include "platform/tasks/error.h"
+#include "platform/text/language.h"
 #include "support/application.h"
 #include "support/repository.h"
 
@@ -163,7 +164,14 @@ TEST_F(PdfPrinting, SetsWhatFollowsAHeadingRightBelowIt) {
 TEST_F(PdfPrinting, KeepsTheOldFileWhenItFails) {
     folder.write("page.pdf", "old");
     qputenv("DISPLAY", ":nowhere");
-    EXPECT_THROW(printToPdf("<p>x", file), Error);
+    setUsesChinese(true);
+    try {
+        printToPdf("<p>x", file);
+        ADD_FAILURE();
+    } catch (const Error& error) {
+        EXPECT_EQ(error.text, "无法打印这个页面。\n没有可用来绘制页面的显示器。");
+    }
+    setUsesChinese(false);
     EXPECT_EQ(folder.read("page.pdf"), "old");
 }
 

@@ -28,6 +28,20 @@ TEST_F(Scrolling, MovesWithinItsContentAndPassesTheRestOn) {
     EXPECT_EQ(outer.offset(), 100);
 }
 
+// Nobody in the window has the keyboard: there is only something to read.
+TEST_F(Scrolling, IsDoneByTheKeysForPagesToo) {
+    Scroller aside, read;
+    const View lines = Fill(Qt::gray).frame({50, 1000}), beside = Scroll(lines, {.scroller = aside}).frame({.width = 50});
+    Probe probe(HStack({.spacing = 0}, {beside, Scroll(lines, {.scroller = read})}), {200, 124});
+    const std::pair<Qt::Key, double> keys[] = {{Qt::Key_PageDown, 100}, {Qt::Key_PageDown, 200}, {Qt::Key_PageUp, 100},
+                                           {Qt::Key_End, 876}, {Qt::Key_Home, 0}};
+    for (const auto& [key, offset] : keys) {
+        probe.press(key);
+        EXPECT_EQ(read.offset(), offset);
+    }
+    EXPECT_EQ(aside.offset(), 0);
+}
+
 struct Rows : Component {
     Observed<int>* selected;
     int* builds;
