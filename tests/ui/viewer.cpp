@@ -112,6 +112,23 @@ TEST_F(ViewerViews, ConflictsWithoutMarkersCanBeSettledInNarrowWindows) {
     }
 }
 
+// Where the terminal stands at the right, with large texts. What is too wide pushes the text below it out of sight.
+TEST_F(ViewerViews, ConflictsOfTextsCanBeSettledInTheNarrowestViewer) {
+    repo.commit("Begin", "a.txt", "one\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("Theirs", "a.txt", "two\n");
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("Ours", "a.txt", "three\n");
+    repo.status({"merge", "side"});
+    setInterfaceSize(17);
+    Probe panel(ViewerPanel{.project = project}.provide(store.get()), {280, 500});
+    show("a.txt", FileChange::Kind::conflicted);
+    panel.settle();
+    EXPECT_TRUE(panel.has("1 conflict"));
+    EXPECT_LE(panel.find("Mark as Resolved").frame().right(), 280 - 12);
+    setInterfaceSize(13);
+}
+
 TEST_F(ViewerViews, HeadersNameTheTextBelowThemWhileTheNextOneLoads) {
     repo.write("a.txt", "one\n");
     repo.write("b.txt", "two\n");

@@ -48,6 +48,7 @@ View ConflictBar::body() {
     if (problem)
         variants.push_back(VStack({.spacing = 0}, {row({sign, title, Spacer(8), resolveButton(isSettled)}),
                                                    row({Spacer(0), bothSides})}));
+    else variants.push_back(row({title, Spacer(0), resolveButton(isSettled)}));
     return FirstThatFits(Qt::Horizontal, variants)
         .padding(12, 0).background(faded(tint, 0.1))
         .overlay(Fill(c.hairline).frame({.height = 1}), Align::Bottom);
