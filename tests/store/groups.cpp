@@ -171,6 +171,20 @@ TEST_F(GroupsTest, LeaveOutTheSameUntilAllHaveAnswered) {
     EXPECT_EQ(members["free"]->ticks.includedChanges().size(), 1);
 }
 
+// Also when the others take longer, whose end is told as well.
+TEST_F(GroupsTest, TellOfHooksThatCommitMore) {
+    openGroup({"adds", "slow"});
+    place.write("adds/.git/hooks/pre-commit", "#!/bin/sh\ngit add a\n");
+    place.write("slow/.git/hooks/pre-commit", "#!/bin/sh\nsleep 1\n");
+    for (const QString name : {"adds", "slow"}) chmod(pathToBytes(place.path(name + "/.git/hooks/pre-commit")), 0755);
+    place.write("adds/a", "one\npassword\n");
+    refresh(*members["adds"]);
+    test::leaveOut({{false, 1, "password"}}, "a", *members["adds"]);
+    commit("One line");
+    EXPECT_TRUE(test::waitFor([&] { return toast() == "A hook has also committed what you had left out of a"; }))
+        << toast().toStdString();
+}
+
 // Repositories are committed side by side, but not the worktrees of one. Those after it are not begun, and the message stays.
 TEST_F(GroupsTest, StopTogether) {
     repository.git({"init", "--quiet", place.path("hangs")});

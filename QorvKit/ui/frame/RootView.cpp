@@ -128,11 +128,13 @@ WindowLayout::Least RootView::leastRoom() const {
     // Names need more room in large text, which code with its own size cannot give alone.
     const auto halfGrown = [&](double width) { return std::round((width + grown(width)) / 2); };
     const double header = store->titlebarHeight + 1, messageBox = 96;
-    const double projects = 97, files = 104, banner = 45, counts = 41, changes = 72, titles = 58, code = 72;
+    const double projects = 105, files = 162, banner = 45, counts = 41, changes = 72, log = 267, titles = 58, code = 72;
     const bool isMessageBeside = store->settings.regions.layout == WindowLayout::Preset::listTop;
+    const double listed = isMessageBeside ? messageBox + grown(banner + counts)
+                                          : std::max(messageBox + grown(banner + counts + changes), grown(banner + log));
     return {
         .sidebar = {halfGrown(200), header + grown(projects + files)},
-        .list = {halfGrown(236), header + messageBox + grown(banner + counts + (isMessageBeside ? 0 : changes))},
+        .list = {halfGrown(236), header + listed},
         .viewer = {std::ceil(store->viewer->leastComparison()), header + grown(titles) + code},
     };
 }
