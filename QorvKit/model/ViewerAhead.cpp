@@ -94,7 +94,8 @@ Task<> ViewerModel::finishUnseen() {
     if (wantsToEdit && *request && !editor)
         toast(fill(say("What you typed for %1 is lost: it can't be edited", "为“%1”输入的内容没有保留：它不能编辑"),
                    shownPath(lastName(request->path))));
-    if (*request) co_await typed->saveAndWait({(*request)->root});
+    typed->saveUnasked();                          // not over a file whose changes a script has stashed for a moment
+    co_await until([this] { return !typed->isOnItsWay(); });
     close();
 }
 

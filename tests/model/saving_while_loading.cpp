@@ -190,5 +190,21 @@ TEST_F(Saving, BringsKeysIntoFilesThatWereLeftBeforeTheyWereThere) {
     EXPECT_THAT(lastToast(), HasSubstr("image.png"));
 }
 
+// Git would not bring them back over the words of somebody who has long gone on.
+TEST_F(Saving, BringsNoKeysOverChangesThatAreStashedForAMoment) {
+    repo.commit("first", "a.txt", "one\n");
+    repo.commit("second", "b.txt", "b\n");
+    repo.write("a.txt", "one\nmore\n");
+    ASSERT_EQ(std::system(("git -C " + repo.path() + " stash --quiet").toUtf8().constData()), 0);      // now
+    viewer->display(file(repo, "a.txt"));
+    viewer->focus();
+    press(Qt::Key_M, "my ");
+    viewer->display(file(repo, "b.txt"));
+    settle();
+    EXPECT_EQ(repo.status({"stash", "pop"}), 0);
+    EXPECT_TRUE(test::waitFor([&] { return clock.advance(1s), repo.read("a.txt") == "my one\nmore\n"; }))
+        << repo.read("a.txt").toStdString();
+}
+
 }  // namespace
 }  // namespace qorv
