@@ -113,6 +113,30 @@ TEST_F(Root, LeavesTheComparisonItsRoom) {
     EXPECT_FALSE(store->settings.viewer.unified.peek());
 }
 
+// In whichever layout, which is the standard one where the lists of another would be too low.
+TEST_F(Root, ShowsThreeLinesOfEachListInALowWindow) {
+    const test::Repository repository;
+    for (const QString name : {"alpha", "beta", "gamma"}) repository.commit("Add " + name, name + "/text", "1\n");
+    repository.commit("Nothing");
+    AddingProjects::addFolders(*store, {repository.location()});
+    for (const QString folder : {"/one", "/two", "/three"}) store->projects.modify([&](auto& all) {
+        all.append(std::make_shared<Project>(Location::folder(folder)));
+    });
+    Probe probe(root(), {900, 560});
+    ASSERT_TRUE(test::waitFor([&] { return probe.has("gamma"); }));
+    Regions::showListTab(*store, ProjectTab::log);
+    ASSERT_TRUE(test::waitFor([&] { return probe.has("Add gamma"); }));
+    for (const auto layout : {WindowLayout::Preset::compact, WindowLayout::Preset::terminalBottom}) {
+        store->settings.regions.layout.set(layout);
+        store->terminals->isVisible.set(layout == WindowLayout::Preset::terminalBottom);
+        for (const double height : {530, 600, 650, 700, 800}) {
+            probe.resize({900, height});
+            EXPECT_LT(probe.find("Add beta").frame().top(), probe.find("Message").frame().top()) << height;
+            EXPECT_LT(probe.find("gamma").frame().bottom(), probe.find("Settings (Ctrl+,)").frame().top()) << height;
+        }
+    }
+}
+
 // Whatever is hidden, without changes and without any project: arrows and a reader begin at something that can be seen.
 TEST_F(Root, AlwaysHasSomebodyWithTheKeyboard) {
     const test::Repository repository;
