@@ -11,6 +11,7 @@
 #include "platform/text/language.h"
 #include "store/AppStore.h"
 #include "store/committing/Committing.h"
+#include "store/groups/ShownGroup.h"
 #include "store/search/QuickOpenModel.h"
 #include "store/search/Search.h"
 
@@ -123,6 +124,7 @@ void look(AppStore& store, std::shared_ptr<Project> project, const Changes& left
                 return std::pair(quietly(whole), files);
             });
         }
+        co_await until([&store] { return !*store.group.isCommitting; });       // its message would take the place of this one
         const QStringList added = (QSet<QString>(gone) & committed).values(), lost = (gone - committed).values();
         if (!added.isEmpty()) {
             const QString message = say("A hook has also committed what you had left out of %1", "钩子把你在 %1 中排除的改动也提交了");
