@@ -1,13 +1,17 @@
 #include "model/Following.h"
+#include "store/AddingProjects.h"
+#include "store/Groups.h"
 #include "store/Viewing.h"
 #include "store/committing/Committing.h"
 #include "support.h"
 
 #include "model/ChangeList.h"
 #include "model/Ticks.h"
+#include "platform/files/paths.h"
 #include "support/repository.h"
 #include "ui/changes/ChangesList.h"
 #include "ui/changes/CommitPanel.h"
+#include "ui/changes/GroupPanel.h"
 #include "ui/changes/StopCommitButton.h"
 
 #include <QPlainTextEdit>
@@ -131,6 +135,25 @@ TEST_F(CommitPanels, ADoubleClickStopsACommitGently) {
     EXPECT_FALSE(*stopped->work->commitEnd()) << "the hooks may still bring back what they have put aside";
     probe.find("Stopping…").click();
     EXPECT_TRUE(*stopped->work->commitEnd());
+}
+
+// Its title is longer than the narrowest panel.
+TEST_F(CommitPanels, KeepTheButtonOfAGroupInside) {
+    test::Repository other;
+    const QString both = parentPath(other.path());
+    for (const auto* each : {&repository, &other}) {
+        each->commit("Begin", "a", "1\n");
+        each->write("a", "2\n");
+        AddingProjects::addFolders(*store, {each->location()});
+    }
+    const auto hasChanges = [](const auto& each) { return !each->allChanges().isEmpty(); };
+    ASSERT_TRUE(test::waitFor([&] { return std::ranges::count_if(store->projects.peek(), hasChanges) == 2; }));
+    store->projectGroups.set({both});
+    Groups::openGroup(*store, both);
+    setInterfaceSize(17);
+    Probe probe(View(GroupPanel{.folder = both}).provide(store.get()), {273, 500});
+    ASSERT_TRUE(test::waitFor([&] { return probe.has("Commit to 2 Repositories"); }));
+    EXPECT_LE(probe.find("Commit to 2 Repositories").frame().right(), 273);
 }
 
 }  // namespace

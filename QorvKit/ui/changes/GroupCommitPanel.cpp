@@ -104,10 +104,10 @@ View GroupCommitButton::body() {
             store->group.isCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
             Text(title).font(pt(12), Semibold),
             keys,
-        }).lines(1).color(ink).padding(11, 0).frame({.height = len(24)}).rigid()
+        }).lines(1).color(ink).padding(11, 0).frame({.height = len(24)})
             .background(store->group.isCommitting ? faded(ground, 0.38) : ground, 6);
     };
-    const View label = FirstThatFits(Qt::Horizontal, {face(keys), face(nothing)});
+    const View label = FirstThatFits(Qt::Horizontal, {face(keys).rigid(), face(nothing)});
     return PlainButton{.label = label, .name = title, .isEnabled = canCommit, .action = [this] { GroupCommit::commit(*store); }}
         .toolTip(help);
 }
