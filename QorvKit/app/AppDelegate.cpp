@@ -188,7 +188,7 @@ void AppDelegate::showMainWindow() { main->window.bringForward(); }
 void AppDelegate::showAbout() {
     if (!about) {
         about = std::make_unique<Window>(Window::Options{.title = say("About Qorvel", "关于 Qorvel"),
-                                                         .size = {520, 560},
+                                                         .size = {len(520), len(560)},
                                                          .leastSize = {360, 320},
                                                          .background = chrome().window});
         about->setContent(new view::Host(AboutView{}));
