@@ -6,9 +6,13 @@
 #include "git/rewriting/HeadMove.h"
 #include "git/stashes/Stash.h"
 #include "model/CommitLog.h"
+#include "model/Following.h"
 #include "model/Project.h"
+#include "remote/SSHConnection.h"
 #include "store/Viewing.h"
+#include "store/graph/GraphPopup.h"
 #include "store/rewriting/Dropping.h"
+#include "store/rewriting/HeadMoves.h"
 #include "store/rewriting/Merging.h"
 #include "store/rewriting/Operations.h"
 #include "store/rewriting/Picking.h"
@@ -16,6 +20,7 @@
 #include "store/rewriting/RevisionMenus.h"
 #include "store/sync/Pulling.h"
 #include "store/syncing_fixture.h"
+#include "support/sshd.h"
 
 #include <fstream>
 
@@ -113,6 +118,33 @@ TEST_F(Rewriting, GoesOnAfterEachConflict) {
     if (!dialog().isEmpty()) confirm();
     undo();
     EXPECT_EQ(repository.head(), before);
+}
+
+// The line breaks when Git has just answered: that it has stopped is only known once the host can be asked.
+TEST_F(Rewriting, TellsOfConflictsOnceTheHostAnswers) {
+    repository.commit("One", "a", "1\n");
+    const QString two = repository.commit("Two", "a", "2\n");
+    repository.commit("Three", "a", "3\n");
+    repository.status({"revert", "--no-edit", two});
+    const test::Host host;
+    const auto there = add(host.location(repository.path()).projectKey()).shared_from_this();
+    const auto& connection = SSHConnection::connection(host.target());
+    host.refuseLogins();
+    host.cutConnections();
+    const int before = connection.failures();
+    const auto job = spawn([&]() -> Task<> {
+        co_await HeadMoves::report(*store, there, {RepoOperation::revert, Error{"CONFLICT (content): Merge conflict in a"}});
+    });
+    EXPECT_TRUE(test::waitFor([&] { return connection.failures() > before + 1; }));
+    EXPECT_FALSE(store->dialog.peek());
+    host.acceptLogins();
+    SSHConnection::connection(host.target()).clearFailure();
+    project = &add(repository.location().projectKey());
+    GraphPopup::show(*store, *project, {});        // of another one, where somebody looks meanwhile
+    there->following.refresh();
+    ASSERT_TRUE(test::waitFor([&] { return store->dialog.peek().has_value(); }));
+    EXPECT_TRUE(store->dialog.peek()->title.endsWith("The revert stopped at conflicts"));
+    EXPECT_TRUE(store->graphUnderDialog.peek());
 }
 
 TEST_F(Rewriting, GoesOnOnlyWithWhatWasTyped) {

@@ -6,9 +6,10 @@
 #include "git/status/RebaseStop.h"
 #include "model/ViewerModel.h"
 #include "platform/text/language.h"
-#include "remote/SSHError.h"
+#include "remote/BrokenLine.h"
 #include "store/AppStore.h"
 #include "store/branches/FilesInTheWay.h"
+#include "store/graph/GitGraphModel.h"
 #include "store/graph/GraphPopup.h"
 #include "store/rewriting/Operations.h"
 #include "store/stashes/EditsAside.h"
@@ -125,7 +126,7 @@ void tellSettled(AppStore& store, Project& project, const Failed& failed, const 
 
 void reportHalt(AppStore& store, Project& project, const Failed& failed, const Halt& halt) {
     if (!halt.unmerged.isEmpty()) {
-        GraphPopup::close(store);                  // the files are below it
+        if (store.gitGraph->projectID.peek() == project.id) GraphPopup::close(store);          // the files are below it
         const QString title = failed.stoppedTitle.isEmpty() ? stoppedTitle(failed.operation) : failed.stoppedTitle;
         return Operations::showConflictHelp(store, project, title,
                                             afterConflicts(failed.operation) + aboutOwnEdits(failed, halt));
@@ -196,8 +197,12 @@ Task<> report(AppStore& store, std::shared_ptr<Project> project, Failed failed) 
     // Git may still be at work there, so nothing can be said about the outcome.
     if (failed.problem.code == SSHError::mayBeDone) co_return store.showError(failed.title, failed.problem);
     const auto directory = project->gitDirectory.value_or(project->url.child(".git"));
-    const auto halt = co_await Activity::attempt([directory, repo = project->url] { return haltOf(directory, repo); });
-    if (halt && *halt) co_return reportHalt(store, *project, failed, **halt);
+    std::optional<Halt> halt;
+    try {
+        halt = co_await untilAnswered(project->url, [directory, repo = project->url] { return haltOf(directory, repo); });
+    } catch (const Error&) {                       // what Git has said is told below
+    }
+    if (halt) co_return reportHalt(store, *project, failed, *halt);
     // Of a single commit, Git doesn't wait for "skip" here, as it does when it picks one.
     if (failed.operation == RepoOperation::revert && Git::says(failed.problem, Git::Said::nothingToCommit))
         co_return store.showToast(say("The current branch no longer has these changes", "当前分支已经没有这些改动了"));

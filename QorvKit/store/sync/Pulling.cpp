@@ -8,6 +8,7 @@
 #include "git/status/RepoOperation.h"
 #include "model/Following.h"
 #include "platform/text/language.h"
+#include "remote/BrokenLine.h"
 #include "store/AppStore.h"
 #include "store/branches/FilesInTheWay.h"
 #include "store/branches/Checkout.h"
@@ -122,7 +123,7 @@ Task<> reportProblem(AppStore& store, std::shared_ptr<Project> project, Pull pul
     if (isBlocked && !pulled.autostash) co_return offerToStash(store, *project, pulled, problem);
     const auto directory = project->gitDirectory.value_or(project->url.child(".git"));
     // At conflicts, or since a hook or a locked signing key has refused the commit.
-    if (const auto stopped = co_await background([directory] { return Git::currentOperation(directory); })) {
+    if (const auto stopped = co_await untilAnswered(project->url, [directory] { return Git::currentOperation(directory); })) {
         HeadMoves::Failed failed{*stopped, problem};
         failed.stoppedTitle = say("The pull stopped at conflicts", "拉取在冲突处停下了");
         failed.title = say("The pull has stopped", "拉取中途停下了");
