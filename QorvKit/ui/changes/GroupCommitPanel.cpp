@@ -78,7 +78,7 @@ struct NextCommits : Component {
 
 struct GroupCommitButton : Component {
     QList<std::shared_ptr<Project>> members;
-    bool hasMessage = false;
+    bool hasMessage = false, showsKeys = true;
     Provided<AppStore> store = {};
 
     View body();
@@ -99,15 +99,12 @@ View GroupCommitButton::body() {
     const bool canCommit = repositories > 0 && hasMessage && !store->group.isCommitting;
     const auto [ink, ground] = mainButtonColors(canCommit || store->group.isCommitting);
     const View keys = Text(commitKeys().replace(shownKeys("↩"), "↩")).font(pt(10), Medium, Design::Rounded).opacity(0.65);
-    const auto face = [&](const View& keys) {
-        return HStack({.spacing = 6}, {
-            store->group.isCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
-            Text(title).font(pt(12), Semibold),
-            keys,
-        }).lines(1).color(ink).padding(11, 0).frame({.height = len(24)})
-            .background(store->group.isCommitting ? faded(ground, 0.38) : ground, 6);
-    };
-    const View label = FirstThatFits(Qt::Horizontal, {face(keys).rigid(), face(nothing)});
+    const View label = HStack({.spacing = 6}, {
+        store->group.isCommitting ? View(Spinner{.size = 12, .color = c.onAccent}) : nothing,
+        Text(title).font(pt(12), Semibold),
+        showsKeys ? keys : nothing,
+    }).lines(1).color(ink).padding(11, 0).frame({.height = len(24)})
+        .background(store->group.isCommitting ? faded(ground, 0.38) : ground, 6);
     return PlainButton{.label = label, .name = title, .isEnabled = canCommit, .action = [this] { GroupCommit::commit(*store); }}
         .toolTip(help);
 }
@@ -141,15 +138,23 @@ View GroupCommitPanel::messageBox() {
         .onCancel = [this] { store->focusList(); },
         .onFocusChange = [list = list](bool has) { list->isMessageBeingWritten.set(has); },
     };
-    const bool hasMessage = !trim(message.get()).isEmpty(), canAsk = edition() == Edition::direct;
+    const bool hasMessage = !trim(message.get()).isEmpty();
+    const View ask = edition() == Edition::direct
+        ? View(GenerateMessageButton{.target = MessageGeneration::ForGroup{list->folder}})
+        : nothing;
+    const auto buttons = [&](const View& ask, bool showsKeys) {
+        return HStack({
+            Spacer(4),
+            ask,
+            View(StopCommitButton{.projects = list->members()}),
+            View(GroupCommitButton{.members = list->members(), .hasMessage = hasMessage, .showsKeys = showsKeys}),
+        });
+    };
     return VStack({.spacing = 0}, {
         View(editor).expand().padding({.left = 4, .top = 5, .right = 4}),
-        HStack({
-            Spacer(4),
-            canAsk ? View(GenerateMessageButton{.target = MessageGeneration::ForGroup{list->folder}}) : nothing,
-            View(StopCommitButton{.projects = list->members()}),
-            View(GroupCommitButton{.members = list->members(), .hasMessage = hasMessage}),
-        }).padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
+        // In a narrow column first the keys go, then what the menus have too, and at last the end of the title.
+        FirstThatFits(Qt::Horizontal, {buttons(ask, true), buttons(ask, false), buttons(nothing, false)})
+            .padding({.left = 6, .top = 4, .right = 6, .bottom = 6}),
     }).background(c.chip, 8).border(list->isMessageBeingWritten ? faded(c.accent, 0.7) : QColor(Qt::transparent), 1.5, 8)
         .onClick([this] { Committing::revealChanges(*store); })
         .atMost({.height = std::min(mostHeight(), store->settings.changes.commitBoxHeight.get())}).expandWidth();
