@@ -192,7 +192,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     if (stays && !next->isText()) keepPlace();
     returnsToPlace |= isSameFile && !document->isText();
     Places places = stays ? placesNow(selection) : Places{selection};
-    const QByteArray versionBefore = stays && editor ? editor->disk.fingerprint : QByteArray();
+    const size_t textBefore = stays && editor ? fingerprint(editor->lines()) : 0;
     goesOn ? pauseEditing() : endEditing();
 
     document.set(next);
@@ -213,7 +213,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
         beginEditing(selection);                   // brings back what was typed and can't be saved yet
     }
     if (stays) places = placesSince(places, *before);
-    if (stays && editor) places.selection = selectionIn(editor->disk.fingerprint, places.selection, versionBefore, selection);
+    if (stays && editor) places.selection = selectionIn(fingerprint(editor->lines()), places.selection, textBefore, selection);
     if (editor && places.selection) editor->select(places.selection);
     markdown->sync();
     refreshConflicts();
@@ -267,14 +267,13 @@ ViewerModel::Places ViewerModel::placesSince(const Places& then, const DiffDocum
     return places;
 }
 
-ViewerModel::Selected ViewerModel::selectionIn(const QByteArray& version, const Selected& carried, const QByteArray& before,
-                                               const Selected& then) {
+ViewerModel::Selected ViewerModel::selectionIn(size_t text, const Selected& carried, size_t before, const Selected& then) {
     constexpr qsizetype most = 8;
-    if (version == before) return carried;
+    if (text == before) return carried;
     if (then != lastCarried) stood.clear();
     if (then) stood.append({before, *then});
     if (stood.size() > most) stood.removeFirst();
-    const auto again = std::ranges::find(stood, version, &std::pair<QByteArray, EditorSession::Selection>::first);
+    const auto again = std::ranges::find(stood, text, &std::pair<size_t, EditorSession::Selection>::first);
     return lastCarried = again == stood.end() ? carried : again->second;
 }
 
@@ -354,11 +353,17 @@ void ViewerModel::land() {
     if (pendingPlace) {
         goTo(*std::exchange(pendingPlace, {}));
     } else if (place) {
-        if (editor && editor->hasEdits && editor->selection && place->selection)         // others may have written above it since
-            place->top.first += editor->selection->head.row - place->selection->head.row;
-        else if (editor && place->selection) editor->select(place->selection);
-        else if (markdown->view && focusInside(markdown->view)) markdown->view->text->placeCaretInLine(place->top.first);
-        else if (editor && wantsToEdit) canvas.placeCaret(place->top.first, 0);
+        if (editor && place->selection) {
+            const bool isCarried = editor->hasEdits && editor->selection;    // others may have written above it since
+            const Selected now = isCarried ? editor->selection : place->selection;
+            place->top.first += now->head.row - place->selection->head.row;
+            const auto text = fingerprint(document->right->lines);
+            editor->select(selectionIn(text, now, place->typed.value_or(text), place->selection));
+        } else if (markdown->view && focusInside(markdown->view)) {
+            markdown->view->text->placeCaretInLine(place->top.first);
+        } else if (editor && wantsToEdit) {
+            canvas.placeCaret(place->top.first, 0);
+        }
         markdown->align(place->top);
         const bool hasSameChanges = place->changes == document->hunks;
         hasOnlyNewChanges = isComparison && !hasSameChanges && !isAsTyped;

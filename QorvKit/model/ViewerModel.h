@@ -216,10 +216,10 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     };
     Places placesNow(const std::optional<EditorSession::Selection>& selection) const;
     Places placesSince(const Places& then, const DiffDocument& old) const;       // in the text that has taken the old one's place
-    // Of a file that Git has exchanged: the selection as it was when the file held that version before, unless the user has moved
-    // it since. `carried`: where it has come to lie.
+    // Where others have exchanged the text: the selection as it was when the file held that one before, unless the user has moved
+    // it since. `carried`: where it has come to lie. Texts are given by `fingerprint`.
     using Selected = std::optional<EditorSession::Selection>;
-    Selected selectionIn(const QByteArray& version, const Selected& carried, const QByteArray& before, const Selected& then);
+    Selected selectionIn(size_t text, const Selected& carried, size_t before, const Selected& then);
     void goOnTyping();
     void placeCaretInSight();                      // where there is none
     int visibleRowCount() const;
@@ -266,7 +266,7 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     KeysAhead keysAhead;                           // what he has typed for it until then
     // Viewers that nobody sees: they put what was typed into files that the user left before they were loaded.
     QList<std::shared_ptr<ViewerModel>> unseen;
-    QList<std::pair<QByteArray, EditorSession::Selection>> stood;          // by version; see `selectionIn`
+    QList<std::pair<size_t, EditorSession::Selection>> stood;  // by text; see `selectionIn`
     Selected lastCarried;
     int focusedLine = 0;                           // where the focused change begins
     bool detachedFromFocus = false;                // the user has looked elsewhere since a change was focused

@@ -6,6 +6,7 @@
 #include "git/comparing/SideText.h"
 #include "model/BlameColumn.h"
 #include "model/MarkdownPanes.h"
+#include "model/ReadingPlaces.h"
 #include "model/RepositoryWork.h"
 #include "model/TypedText.h"
 #include "model/UnsavedTexts.h"
@@ -78,11 +79,11 @@ bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk, const std::optiona
     const auto typed = editor->isDirty() ? std::optional(UnsavedTexts::textOf(*editor)) : std::nullopt;
     std::optional<EditorSession::Joined> joined;
     editor->change(selection.head.row, [&] {
-        const QByteArray known = editor->disk.fingerprint;
+        const size_t known = fingerprint(editor->lines());
         const auto then = editor->selection;
         joined = editor->join(*text, onDisk.bytes, before);
         if (joined && !editor->isDirty())
-            editor->selection = selectionIn(editor->disk.fingerprint, editor->selection, known, then);
+            editor->selection = selectionIn(fingerprint(editor->lines()), editor->selection, known, then);
         if (joined) return joined->outcomes;
         const auto kept = keptSelection(selection, editor->lines(), text->lines);
         const auto outcome = editor->adoptDiskText(*text, onDisk.bytes, selection);

@@ -99,6 +99,36 @@ TEST_P(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
     }
 }
 
+TEST_P(SavingBesideAStash, GoesOnBehindItsWordsWhenTheyComeBack) {
+    const auto open = [&](const QString& path) {
+        show(change(path, DiffRequest::File()));
+        viewer->focus();
+    };
+    const auto stash = [&] { repo.git({"stash"}); };
+    const auto pop = [&] { repo.git({"stash", "pop"}); };
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"while he looks at the file", [&] { stash(); open("a.txt"); pop(); viewer->lookAtFile(); }},
+        {"while he looks elsewhere again", [&] { stash(); open("a.txt"); open("b.txt"); pop(); open("a.txt"); }},
+        {"before he is back", [&] { stash(); pop(); open("a.txt"); }},
+    };
+    open("a.txt");
+    canvas->placeCaret(1, 3);
+    QByteArray expected = "my one\ntwo";
+    for (const auto& [name, happens] : cases) {
+        SCOPED_TRACE(name);
+        press(Qt::Key_X, " x");
+        EXPECT_TRUE(save());
+        open("b.txt");
+        happens();
+        pass(1s);
+        press(Qt::Key_Y, "y");
+        pass(1s);
+        EXPECT_TRUE(save());
+        expected += " xy";
+        EXPECT_EQ(repo.read("a.txt"), expected + '\n');
+    }
+}
+
 // It had not yet been seen here what the stash took along.
 TEST_P(SavingBesideAStash, WaitsForWhatAnotherProgramHasJustWritten) {
     type("and ", 0);
