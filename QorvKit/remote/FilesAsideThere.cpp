@@ -2,14 +2,18 @@
 
 #include "platform/text/text.h"
 
+#include <QStringList>
+
 namespace qorv {
 
 // A hook manager may have taken the place of the script, but tells its programs which hook it is. A "+" stands before a Git that
-// may have put changes aside by itself, and a "=" before one that sets files back which it has read a moment ago.
+// may have put changes aside by itself, and a "=" before one that uses the files and waits for nobody's editor.
 const QString& refusalWhileAside() {
     static const QString text = [] {
         QString names;
         for (const char* name : autostashFiles) names += QString(" ") + name;
+        QStringList commands;
+        for (const char* name : commandsOnFiles) commands.append(name);
         return fill(R"sh(__qv_aside() {
 __qv_t=$(cd "$(dirname -- "$f")" 2>/dev/null && pwd -P)
 __qv_n=$1
@@ -18,11 +22,12 @@ while :; do
   for p in $(ps -A -o pid= -o ppid= -o args= 2>/dev/null | awk '
     { id = $1; up[id] = $2; $1 = $2 = ""; line[id] = $0 }
     function isGit(id) { return line[id] ~ /^ *([^ ]*\/)?git( |$)/ }
-    function isEditor(id) { return line[id] ~ /COMMIT_EDITMSG/ && line[id] !~ /commit-msg/ }
-    function setsBack(id) { return line[id] ~ /git( -c [^ ]+| -[^ ]+)* (checkout|reset|restore|stash|switch)( |$)/ &&
-      line[id] !~ / (-p|--patch|stash list|stash show)( |$)/ }
-    END { for (id in line) if (isGit(id)) { if (setsBack(id)) print "=" id
-        else if (line[id] ~ / (pull|rebase|merge)( |$)/) print "+" id }
+    function isEditor(id) { return line[id] ~ /COMMIT_EDITMSG|MERGE_MSG|git-rebase-todo/ && line[id] !~ /commit-msg/ }
+    function usesFiles(id) { return line[id] ~ /git( -[cC] [^ ]+| -[^ ]+)* (%2)( |$)/ &&
+      line[id] !~ / (-p|--patch|stash list|stash show|(add|commit)( .*)? (-i|--interactive))( |$)/ }
+    END { for (id in up) if (isEditor(id)) for (git = up[id]; git in up && isGit(git); git = up[git]) waits[git] = 1
+      for (id in up) if (isGit(id)) { if (line[id] ~ / (pull|rebase|merge)( |$)/) print "+" id
+        if (usesFiles(id) && !(id in waits)) print "=" id }
       else if (isGit(up[id]) && !isEditor(id) && line[id] !~ /-pack/ &&
         line[id] ~ /(pre|post)-(applypatch|checkout|commit|merge|push|rebase|rewrite)|(commit|applypatch)-msg/) print id }')
   do
@@ -42,7 +47,7 @@ while :; do
 done
 }
 )sh",
-                    names);
+                    names, commands.join('|'));
     }();
     return text;
 }

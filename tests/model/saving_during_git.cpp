@@ -126,6 +126,24 @@ TEST_F(Saving, WaitsForNoGitThatWaitsForItsUser) {
     pclose(git);
 }
 
+TEST_F(SavingInTheMidstOfAStash, WaitsOnAHostForWhateverKeepsFiles) {
+    const test::Host host;
+    repo.write(".git/info/attributes", "late filter=slow\n");
+    showOn(host);
+    QByteArray expected = committed;
+    for (const QStringList& command : {QStringList{"commit", "--all", "--message=All"}, {"add", "late"}}) {
+        SCOPED_TRACE(command[0].toStdString());
+        repo.write("late", "changed by " + command[0].toUtf8());
+        begin(command);
+        type("my ", 0);
+        EXPECT_FALSE(test::waitFor([&] { return clock.advance(50ms), repo.read("a.txt") != expected; }, 2500ms));
+        end();
+        EXPECT_TRUE(comesToHold(expected = "my " + expected)) << repo.read("a.txt").toStdString();
+        forget();
+    }
+    EXPECT_EQ(toasts, QStringList());
+}
+
 TEST_F(SavingInTheMidstOfAStash, WaitsForItsEndOnAHost) {
     const test::Host host;
     showOn(host);

@@ -8,6 +8,7 @@
 #include "platform/files/paths.h"
 #include "platform/processes/running.h"
 #include "platform/text/text.h"
+#include "remote/FilesAsideThere.h"
 
 #include <QSet>
 
@@ -76,9 +77,7 @@ bool usesFiles(pid_t git) {
     const bool isInteractive = runsOne(git, {"add", "commit"}) && runsOne(git, {"-i", "--interactive"});
     const bool asks = isInteractive || runsOne(git, {"-p", "--patch"});
     const bool shows = runsOne(git, {"stash"}) && runsOne(git, {"list", "show"});
-    return !asks && !shows &&
-           runsOne(git, {"add", "commit", "stash", "reset", "checkout", "checkout-index", "read-tree", "restore", "switch",
-                         "merge", "rebase", "cherry-pick", "revert", "am", "apply"});
+    return !asks && !shows && runsOne(git, commandsOnFiles);
 }
 
 }  // namespace
