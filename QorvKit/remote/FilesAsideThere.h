@@ -19,8 +19,8 @@ inline constexpr std::initializer_list<const char*> commandsOnFiles = {
     "switch", "merge", "rebase", "cherry-pick", "revert", "am", "apply"};
 
 // Gives a script that has the path of a file in `f` the command `__qv_aside`. While that is so, it ends the script with status 6
-// and the id of the program, for `holdUntilEnded`. The same goes for a Git that is just using the files, but that mostly ends while
-// it is looked for as many times as the command is told.
+// and the id of the program, for `holdUntilEnded`. The same goes for a Git that is just using the files, but that mostly ends
+// while it is looked for as many times as the command is told.
 const QString& refusalWhileAside();
 
 }  // namespace qorv

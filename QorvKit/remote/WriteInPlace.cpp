@@ -71,43 +71,51 @@ WriteOutcome writeLocal(const QByteArray& bytes, const QString& path, const Expe
     }
 }
 
-QString expectation(const Expected& expected) {
+// Before the file is opened, which may make it, and after that.
+struct Expectation {
+    QString before, after;
+};
+
+Expectation expectation(const Expected& expected) {
     switch (expected.kind) {
         case Expected::Kind::any: break;
         case Expected::Kind::absent:
-            return R"sh(if [ -e "$f" ] || [ -L "$f" ]; then cat -- "$f" 2>/dev/null; exit 9; fi)sh" "\n";
+            return {R"sh(if [ -e "$f" ] || [ -L "$f" ]; then cat -- "$f" 2>/dev/null; exit 9; fi)sh", "true"};
         case Expected::Kind::checksum:
-            return fill(R"sh([ -f "$f" ] || exit 3
-set -- $(cksum <"$f")
-[ "$1 $2" = %1 ] || { cat -- "$f"; exit 9; }
-)sh",
-                        quoteShell(expected.text));
+            return {R"sh([ -f "$f" ] || exit 3)sh", fill(R"sh(set -- $(cksum <"$f")
+  [ "$1 $2" = %1 ] || { cat -- "$f"; exit 9; })sh",
+                                                         quoteShell(expected.text))};
     }
-    return {};
+    return {"true", "true"};
 }
 
 // It tells the time there, and whether a Git may write over the file: one that works there now, or has just put another one in
 // its place.
 //
 // Writes over the file from its start and cuts it to the new length. What the file grows by is written first: on a full disk
-// that fails while the old text is still whole, and is taken back.
+// that fails while the old text is still whole, and is taken back. Another file that takes its place meanwhile stays as it is.
 QString writeScript(qsizetype size, const QString& path, const Expected& expected) {
+    const auto [before, after] = expectation(expected);
     return fill(R"sh(f=%1
 [ -d "$f" ] && exit 5
-%4__qv_aside 10
+%5__qv_aside 10
 __qv_i=$(ls -di -- "$f" 2>/dev/null)
-%2d=$(dirname -- "$f"); [ -d "$d" ] || mkdir -p -- "$d" || exit 4
-n=; [ -e "$f" ] || [ -L "$f" ] || n=new
-s=0; [ -f "$f" ] && s=$(($(wc -c <"$f")))
-if [ "$s" -lt %3 ] && ! tail -c +$((s + 1)) "$__qv_d/i" >>"$f"; then
-  if [ "$n" ]; then rm -f -- "$f"; else dd if=/dev/null of="$f" bs=1 seek="$s" count=0 2>/dev/null; fi
-  exit 4
-fi
-cat 1<>"$f" || exit 4
-dd if=/dev/null of="$f" bs=1 seek=%3 count=0 2>/dev/null || exit 4
-(__qv_aside 1) >/dev/null && [ "$(ls -di -- "$f" 2>/dev/null)" = "${__qv_i:-$(ls -di -- "$f")}" ] && q=quiet || q=busy
+%2
+d=$(dirname -- "$f"); [ -d "$d" ] || mkdir -p -- "$d" || exit 4
+{
+  %3
+  s=$(($(wc -c <"$f")))
+  if [ "$s" -lt %4 ] && ! tail -c +$((s + 1)) "$__qv_d/i" >&3; then
+    if [ "$__qv_i" ]; then dd if=/dev/null of="$f" bs=1 seek="$s" count=0 2>/dev/null; else rm -f -- "$f"; fi
+    exit 4
+  fi
+  cat >&4 || exit 4
+} 4<>"$f" 3>>"$f" || exit 4
+__qv_same() { [ "$(ls -di -- "$f" 2>/dev/null)" = "${__qv_i:-$(ls -di -- "$f")}" ]; }
+if [ "$s" -gt %4 ] && __qv_same; then dd if=/dev/null of="$f" bs=1 seek=%4 count=0 2>/dev/null || exit 4; fi
+(__qv_aside 1) >/dev/null && __qv_same && q=quiet || q=busy
 echo "$(date +%s) $q")sh",
-                quoteShell(path), expectation(expected), size, refusalWhileAside());
+                quoteShell(path), before, after, size, refusalWhileAside());
 }
 
 // Everything else on that host waits for the write, which a disk there may keep from ending. The slowest

@@ -4,6 +4,7 @@
 #include "platform/files/paths.h"
 #include "platform/tasks/tasks.h"
 #include "platform/text/hash.h"
+#include "platform/text/text.h"
 #include "remote/LostAnswers.h"
 #include "remote/SSHSession.h"
 #include "remote/Scratch.h"
@@ -83,6 +84,23 @@ TEST_P(EveryMachine, WritesOnlyOverWhatIsExpected) {
     EXPECT_EQ(folder.read("it's"), "");
     EXPECT_EQ(HostFiles::writeInPlace("x", at(folder, "a/b c/d"), Expected::absent()).kind, written);
     EXPECT_EQ(folder.read("a/b c/d"), "x");
+}
+
+// As Git does for a stash, in the midst of a write.
+TEST(HostFiles, LeaveAFileAloneThatTakesThePlaceOfTheirs) {
+    const test::Folder folder;
+    const QString shell = R"(mkdir -p ~/bin; cd ~/bin; echo '/usr/bin/%1 "$@"; case $* in ""|-c*) mv %2 %3;; esac' >%1; )"
+                          R"(chmod +x *; export SHELL=/bin/false PATH=~/bin:$PATH; cd; exec sh)";
+    for (const char* program : {"tail", "cat"}) {
+        SCOPED_TRACE(program);
+        const test::Host host({.shell = fill(shell, program, folder.path("theirs"), folder.path("file"))});
+        folder.write("file", "old");
+        folder.write("theirs", "a");
+        const WriteOutcome outcome = HostFiles::writeInPlace("new text", host.location(folder.path("file")), holding("old"));
+        EXPECT_EQ(outcome.kind, Kind::written);
+        EXPECT_TRUE(outcome.isInDoubt);
+        EXPECT_EQ(folder.read("file"), "a");
+    }
 }
 
 TEST_P(EveryMachine, KeepsTheOldTextWhenTheDiskIsFull) {
