@@ -109,7 +109,7 @@ class Chaos {
             {"roll back by stage", [this] { keep(WorkingTree::rollBackByStage(someChanges(true), repo)); }},
             {"roll back a hunk", [this] { rollBackHunk(existingName()); }},
             {"delete new", [this] { keep(WorkingTree::deleteNewFiles(someChanges(false), repo)); }},
-            {"delete", [this] { keep(WorkingTree::deleteItems({existingName()}, repo)); }},
+            {"delete", [this] { deleteItem(existingName()); }},
             {"move", [this] { move(existingName(), anyName()); }},
             {"untrack", [this] { untrack(existingName()); }},
             {"stash", [this] { Git::stash("", upTo(1, random), repo); }},
@@ -218,7 +218,12 @@ class Chaos {
         story += ' ' + from + " to " + to;
         records.append(WorkingTree::move(from, to, repo));
     }
+    void deleteItem(const QString& name) {
+        story += ' ' + name;
+        keep(WorkingTree::deleteItems({name}, repo));
+    }
     void untrack(const QString& name) {
+        story += ' ' + name;
         if (const auto done = WorkingTree::untrack(name, files::isFolder(pathOf(name)), upTo(1, random), repo))
             records.append(done->record);
     }

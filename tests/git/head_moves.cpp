@@ -160,6 +160,60 @@ TEST_F(HeadMoves, SpareIgnoredFiles) {
     EXPECT_EQ(repo.read("secret"), "mine\n");
 }
 
+// Git writes them anew for the conflict between their deletion and an edit.
+TEST_F(HeadMoves, SpareFilesThatAreIgnoredSinceAnEdit) {
+    const QByteArray lines = "1\n2\n3\n4\n5\n";
+    for (const char* name : {"settings", "renamed"}) repo.write(name, lines);
+    const QString base = repo.commit("first");
+    for (const char* name : {"settings", "renamed"}) repo.write(name, "edited\n" + lines);
+    const QString edited = repo.commit("edits");
+    repo.git({"branch", "side"});
+    repo.git({"reset", "--quiet", "--hard", base});
+    repo.write("settings", "stashed\n" + lines);
+    const StashEntry stash = Git::stash("", false, here).value();
+    repo.git({"mv", "renamed", "example"});
+    repo.git({"rm", "--quiet", "settings"});
+    repo.write(".gitignore", "settings\nrenamed\n");
+    const QString ours = repo.commit("ignores them");
+    repo.write("renamed", "mine\n");
+
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        for (const char* mine : {"settings", "settings/new"}) {
+            repo.write(mine, "mine\n");
+            const std::pair<const char*, std::function<void()>> steps[] = {
+                {"merge", [&] { Git::merge("side", false, location); }},
+                {"cherry-pick", [&] { Git::cherryPick({edited}, location); }},
+                {"revert", [&] { Git::revert({edited}, location); }},
+                {"stash", [&] { Git::applyStash(stash, true, location); }},
+            };
+            for (const auto& [name, step] : steps) {
+                EXPECT_EQ(Git::overwrittenFiles(refusal(step)), QStringList(mine)) << name;
+                EXPECT_EQ(repo.read(mine), "mine\n") << name;
+                EXPECT_EQ(repo.head() + repo.changes(), ours) << name;
+            }
+            repo.remove("settings");
+        }
+    }
+    // The edits of a renamed file arrive under its new name.
+    EXPECT_TRUE(refusal([&] { Git::merge("side", false, here); }).contains("CONFLICT"));
+    EXPECT_EQ(repo.read("renamed"), "mine\n");
+    EXPECT_EQ(repo.read("example"), "edited\n" + lines);
+}
+
+TEST_F(HeadMoves, SpareAnIgnoredFileWhereAFolderComes) {
+    repo.write(".gitignore", "build\n");
+    const QString first = repo.commit("first");
+    repo.write("build/x", "theirs\n");
+    repo.git({"add", "--force", "build/x"});
+    const QString theirs = repo.commit("theirs");
+    repo.git({"reset", "--quiet", "--hard", first});
+    repo.write("build", "mine\n");
+    for (const auto& step : {std::function([&] { Git::merge(theirs, false, here); }), {[&] { Git::cherryPick({theirs}, here); }}})
+        EXPECT_EQ(Git::overwrittenFiles(refusal(step)), QStringList("build"));
+    EXPECT_EQ(repo.read("build"), "mine\n");
+}
+
 TEST_F(HeadMoves, ForgetNoChangesThatGitHasPutAside) {
     repo.write("mine", "1\n");
     repo.commit("first");

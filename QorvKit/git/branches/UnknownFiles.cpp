@@ -2,7 +2,10 @@
 
 #include "git/Fields.h"
 #include "git/Git.h"
+#include "git/Revisions.h"
 #include "git/WorkingTree.h"
+#include "git/committing/IndexEntries.h"
+#include "git/history/Changes.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
@@ -31,8 +34,27 @@ void refuseUnknown(const QStringList& kind, const QStringList& files, const Loca
 
 const QStringList ignored = {"--ignored", "--exclude-standard"};        // Git itself refuses to overwrite all other new files
 
-// `writing` is a command that lists the files to be written.
-void refuseLoss(const QStringList& writing, const Location& repo, const QStringList& kind = ignored) {
+// What lies in these places, or is a file where a folder above them comes.
+QStringList presentAt(const QStringList& places, const Location& repo) {
+    if (repo.isRemote()) return places;
+    QStringList found;
+    for (const QString& path : places) {
+        if (files::info(repo.child(path).path())) {
+            found.append(path);
+            continue;
+        }
+        for (const QString& folder : ancestorPaths(path))
+            if (const auto info = files::info(repo.child(folder).path()); info && info->kind != files::Kind::Folder)
+                found.append(folder);
+    }
+    found.removeDuplicates();
+    return found;
+}
+
+// `writing` is a command that lists the files to be written. Those that HEAD has renamed since one of `bases` are written under
+// their new names.
+void refuseLoss(const QStringList& writing, const Location& repo, const QStringList& kind = ignored,
+                const QStringList& bases = {}) {
     const auto filesOf = [&](const QString& form) {
         const QStringList command = QStringList{writing.first(), "--name-only", "--no-renames", "-z", form} + writing.sliced(1);
         // If this fails, the command that follows fails as well, and tells the reason.
@@ -40,8 +62,15 @@ void refuseLoss(const QStringList& writing, const Location& repo, const QStringL
     };
     QStringList written = filesOf("--ignore-submodules=none");
     written.removeDuplicates();
-    if (!repo.isRemote()) written.removeIf([&](const QString& path) { return !files::info(repo.child(path).path()); });
-    QStringList unknown = unknownAmong(written, repo, kind);
+    const auto tracked = WorkingTree::indexEntries(written, repo);       // asked for all at once, which is fast
+    written.removeIf([&](const QString& path) { return tracked[path].has_value(); });
+    QStringList unknown = unknownAmong(presentAt(written, repo), repo, kind);
+    if (unknown.isEmpty()) return;
+    for (const QString& base : bases) {
+        const auto renamed = quietly([&] { return renamesBetween(base, "HEAD", repo); });
+        written.removeIf([&](const QString& path) { return renamed.contains(path); });
+    }
+    if (!bases.isEmpty()) unknown = unknownAmong(presentAt(written, repo), repo, kind);
     // The folder of a submodule stays when its commit goes, and Git takes it over again as it is.
     const auto isRepository = [](const QString& path) { return path.endsWith('/'); };
     if (std::ranges::any_of(unknown, isRepository)) {
@@ -70,22 +99,31 @@ void refuseLossByMoving(const QString& to, const Location& repo) {
     refuseLoss({"diff", "--diff-filter=A", "HEAD", to}, repo, {});
 }
 
+// Also where HEAD no longer has a file that the other side has edited: that becomes a conflict, for which Git writes it.
 void refuseLossByMerging(const QString& other, const Location& repo) {
-    refuseLoss({"diff", "--diff-filter=A", "HEAD..." + other}, repo);
+    if (const auto base = mergeBase("HEAD", other, repo))
+        refuseLoss({"diff", "--diff-filter=d", *base, other}, repo, ignored, {*base});
 }
 
 void refuseLossByReplaying(const QString& after, const QString& onto, const Location& repo) {
     refuseLossByMoving(onto, repo);
     // commit by commit: a file may be added by one and be gone in a later one
-    refuseLoss({"log", "--format=", "--diff-filter=A", after + "..HEAD"}, repo);
+    refuseLoss({"log", "--format=", "--diff-filter=d", after + "..HEAD"}, repo);
 }
 
 void refuseLossByPicking(const QStringList& commits, const Location& repo) {
-    refuseLoss(QStringList{"log", "--no-walk", "--format=", "--diff-filter=A"} + commits, repo);
+    QStringList bases;
+    for (const QString& commit : commits) bases.append(commit + '^');
+    refuseLoss(QStringList{"log", "--no-walk", "--format=", "--diff-filter=d"} + commits, repo, ignored, bases);
 }
 
 void refuseLossByReverting(const QStringList& commits, const Location& repo) {
-    refuseLoss(QStringList{"log", "--no-walk", "--format=", "--diff-filter=D"} + commits, repo);
+    refuseLoss(QStringList{"log", "--no-walk", "--format=", "--diff-filter=a"} + commits, repo, ignored, commits);
+}
+
+void refuseLossByApplying(const QString& stash, const Location& repo) {
+    const QString base = stash + "^1";
+    refuseLoss({"diff", "--diff-filter=d", base, stash}, repo, ignored, {base});
 }
 
 void removeUnknown(const QStringList& files, const Location& repo) {

@@ -34,5 +34,6 @@ void refuseLossByMerging(const QString& other, const Location& repo);
 void refuseLossByReplaying(const QString& after, const QString& onto, const Location& repo);
 void refuseLossByPicking(const QStringList& commits, const Location& repo);
 void refuseLossByReverting(const QStringList& commits, const Location& repo);
+void refuseLossByApplying(const QString& stash, const Location& repo);   // what it has of tracked files
 
 }  // namespace qorv::Git

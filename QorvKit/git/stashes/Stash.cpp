@@ -135,6 +135,7 @@ static void applyWhole(const QString& stash, const Location& repo) {
     const QStringList fresh =
         quietly([&] { return namesIn(runData({"ls-tree", "-r", "--name-only", "--full-tree", "-z", stash + "^3"}, repo)); });
     refuseToOverwrite(fresh, repo);
+    refuseLossByApplying(stash, repo);
     try {
         runData({"stash", "apply", "--quiet", stash}, repo);
     } catch (const Failure& failure) {
