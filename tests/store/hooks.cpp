@@ -12,6 +12,7 @@
 #include "model/saved.h"
 #include "platform/files/files.h"
 #include "platform/tasks/stop.h"
+#include "settings/ChangesSettings.h"
 #include "store/Viewing.h"
 #include "store/sync/Pushing.h"
 #include "support/sshd.h"
@@ -499,6 +500,34 @@ TEST_F(Hooks, AreToldOfWhenTheyCommitMore) {
         << toast().toStdString();
     pressToastButton();
     EXPECT_EQ(repository.git({"rev-list", "--count", "HEAD"}), "1");
+}
+
+// Though its user has asked to push each commit at once.
+TEST_F(Hooks, HaveNothingPushedUnaskedThatWasLeftOut) {
+    const test::Repository shared({"--bare"});
+    store->settings.changes.confirmCommitPush.set(false);
+    open({{"a", "1\n2\n3\n"}, {"b", "1\n"}}, {{"a", "one\n2\npassword\n"}, {"b", "2\n"}, {"new", "key\n"}});
+    repository.git({"remote", "add", "origin", shared.path()});
+    repository.git({"push", "--quiet", "--set-upstream", "origin", "main"});
+    refresh(*project);
+    const auto commitAndPush = [&] {
+        project->commitMessage.set("One");
+        Pushing::commitAndPush(*store);
+        settle();
+    };
+    project->ticks.setIncluded(false, {change("a")});
+    commitAndPush();
+    EXPECT_TRUE(waitFor([&] { return toast() == "Pushed 1 commit to origin/main"; })) << toast().toStdString();
+
+    const QString pushed = repository.head();
+    project->ticks.setIncluded(true, {change("a")});
+    test::leaveOut({{true, 2, "3"}, {false, 2, "password"}}, "a", *project);
+    addHook("pre-commit", "git add --all\n");
+    commitAndPush();
+    EXPECT_TRUE(waitFor([&] { return dialog() == "Push 1 commit to origin/main?"; })) << toast().toStdString();
+    EXPECT_TRUE(waitFor([&] { return toast() == "A hook has also committed what you had left out of 2 files"; }))
+        << toast().toStdString();
+    EXPECT_EQ(shared.git({"rev-parse", "main"}), pushed);
 }
 
 // It knows its own lines, but not those of others.

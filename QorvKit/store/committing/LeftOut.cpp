@@ -95,48 +95,54 @@ Changes of(const Project& project) {
     const TickRules rules = project.changes.shown.peek().of.rules();
     for (const FileChange& change : project.allChanges()) {
         const TickRules::Answer answer = rules.of(change);
-        if (change.kind != FileChange::Kind::untracked && answer.inclusion != Inclusion::on && !change.isSubmodule)
-            leftOut.files.insert(change.path);
+        if (answer.inclusion != Inclusion::on && !change.isSubmodule)
+            (change.kind == FileChange::Kind::untracked ? leftOut.newFiles : leftOut.files).insert(change.path);
         if (answer.inclusion == Inclusion::mixed && answer.without.isPart())
             leftOut.inPart[change.path] = answer.without.parts();
     }
     return leftOut;
 }
 
+Task<Fate> fate(std::shared_ptr<Project> project, Changes leftOut, std::optional<WorkingTree::CommitResult> made) {
+    if (leftOut.files.isEmpty() && leftOut.newFiles.isEmpty()) co_return {};
+    co_await project->following.upToDate();
+    if (project->errorMessage.peek()) co_return {};
+    QSet<QString> gone = leftOut.files + leftOut.newFiles;
+    for (const FileChange& change : project->status.peek().changes) gone.remove(change.path);
+    QSet<QString> committed;
+    QStringList inPart;
+    if (made && (!gone.isEmpty() || !leftOut.inPart.isEmpty())) {
+        const QString hash = made->hash.isEmpty() ? "HEAD" : made->hash;
+        std::tie(committed, inPart) = co_await background([leftOut, gone, hash, repo = project->url] {
+            QStringList files;
+            for (const auto& [path, seen] : leftOut.inPart.asKeyValueRange())
+                if (!gone.contains(path) && quietly([&] { return isCommittedInPart(path, seen, hash, repo); }))
+                    files.append(path);
+            const auto whole = [&] { return gone.isEmpty() ? QSet<QString>() : committedWhole(gone, leftOut, hash, repo); };
+            return std::pair(quietly(whole), files);
+        });
+    }
+    co_return {.committed = (QSet<QString>(gone) & committed).values(),
+               .committedInPart = inPart,
+               .lost = (gone - committed - leftOut.newFiles).values()};
+}
+
 void look(AppStore& store, std::shared_ptr<Project> project, const Changes& leftOut,
           const std::optional<WorkingTree::CommitResult>& made) {
-    if (leftOut.files.isEmpty()) return;
     spawn(store.shared_from_this(), [&store, project, leftOut, made]() -> Task<> {
-        co_await project->following.upToDate();
-        if (project->errorMessage.peek()) co_return;
-        QSet<QString> gone = leftOut.files;
-        for (const FileChange& change : project->status.peek().changes) gone.remove(change.path);
-        QSet<QString> committed;
-        QStringList inPart;
-        if (made && (!gone.isEmpty() || !leftOut.inPart.isEmpty())) {
-            const QString hash = made->hash.isEmpty() ? "HEAD" : made->hash;
-            std::tie(committed, inPart) = co_await background([leftOut, gone, hash, repo = project->url] {
-                QStringList files;
-                for (const auto& [path, seen] : leftOut.inPart.asKeyValueRange())
-                    if (!gone.contains(path) && quietly([&] { return isCommittedInPart(path, seen, hash, repo); }))
-                        files.append(path);
-                const auto whole = [&] { return gone.isEmpty() ? QSet<QString>() : committedWhole(gone, leftOut, hash, repo); };
-                return std::pair(quietly(whole), files);
-            });
-        }
+        const Fate found = co_await fate(project, leftOut, made);
         co_await until([&store] { return !*store.group.isCommitting; });       // its message would take the place of this one
-        const QStringList added = (QSet<QString>(gone) & committed).values(), lost = (gone - committed).values();
-        if (!added.isEmpty()) {
+        if (!found.committed.isEmpty()) {
             const QString message = say("A hook has also committed what you had left out of %1", "钩子把你在 %1 中排除的改动也提交了");
-            store.showToast(fill(message, named(added)), Committing::undoButton(store, project, *made));
-        } else if (!inPart.isEmpty()) {
+            store.showToast(fill(message, named(found.committed)), Committing::undoButton(store, project, *made));
+        } else if (!found.committedInPart.isEmpty()) {
             const QString message = say("A hook has also committed some of what you had left out of %1",
                                         "钩子把你在 %1 中排除的改动也提交了一部分");
-            store.showToast(fill(message, named(inPart)), Committing::undoButton(store, project, *made));
+            store.showToast(fill(message, named(found.committedInPart)), Committing::undoButton(store, project, *made));
         }
-        if (lost.isEmpty()) co_return;
+        if (found.lost.isEmpty()) co_return;
         co_await until([&store] { return !*store.dialog; });         // first the user reads why there is no commit
-        tellLost(store, lost);
+        tellLost(store, found.lost);
     });
 }
 

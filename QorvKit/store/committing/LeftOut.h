@@ -5,6 +5,7 @@
 
 #include "git/committing/CommitResult.h"
 #include "git/committing/SeenChange.h"
+#include "platform/tasks/task.h"
 
 #include <QHash>
 #include <QSet>
@@ -21,10 +22,19 @@ class Project;
 namespace LeftOut {
 
 struct Changes {
-    QSet<QString> files = {};                      // not ticked, or only in part; without new files, which come and go anyway
+    QSet<QString> files = {};                      // not ticked, or only in part
+    QSet<QString> newFiles = {};                   // which come and go anyway
     QHash<QString, QList<SeenChange>> inPart = {};
 };
 Changes of(const Project&);
+
+struct Fate {
+    QStringList committed = {}, committedInPart = {}, lost = {};
+
+    bool isInCommit() const { return !committed.isEmpty() || !committedInPart.isEmpty(); }
+};
+Task<Fate> fate(std::shared_ptr<Project>, Changes leftOut, std::optional<WorkingTree::CommitResult> made);
+// Tells the user of it.
 void look(AppStore&, std::shared_ptr<Project>, const Changes& leftOut, const std::optional<WorkingTree::CommitResult>& made);
 
 }  // namespace LeftOut

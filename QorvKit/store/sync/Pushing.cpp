@@ -14,6 +14,7 @@
 #include "store/Groups.h"
 #include "store/branches/RemotesEditor.h"
 #include "store/committing/Committing.h"
+#include "store/committing/LeftOut.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Advice.h"
 #include "store/sync/Outgoing.h"
@@ -310,8 +311,15 @@ void commitAndPush(AppStore& store) {
     const ErrandScope asked{Errand::current()};
     const bool confirm = store.settings.changes.confirmCommitPush.peek();
     const auto awaited = confirm ? AwaitedDialog::withoutField(store) : nullptr;
-    Committing::commit(store, [&store, confirm, awaited](Project& project) {
-        pushCurrent(store, project, confirm);
+    const auto* project = store.selectedProject();
+    const auto leftOut = project && !confirm ? LeftOut::of(*project) : LeftOut::Changes();
+    Committing::commit(store, [&store, confirm, awaited, leftOut](Project& project) {
+        if (confirm) return pushCurrent(store, project, true);
+        spawn(store.weak_from_this(), [&store, leftOut, kept = project.shared_from_this()]() -> Task<> {
+            // What a hook has committed against the user's will goes nowhere unasked.
+            const auto fate = co_await LeftOut::fate(kept, leftOut, kept->lastCommit.peek());
+            pushCurrent(store, *kept, fate.isInCommit());
+        });
     });
 }
 
