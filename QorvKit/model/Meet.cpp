@@ -179,16 +179,10 @@ class Meeting {
     // Answers with what its writer had read.
     QByteArray note(const QByteArray& before, const QByteArray& version, qint64 readUntil) {
         const auto mayBeUnread = [&](const Save& save) { return save.isInDoubt || save.time > readUntil; };
-        const QByteArray read = isCutOff(version) ? version : readBefore(file().saves, before, version, mayBeUnread);
+        const auto& saves = file().saves;
+        const QByteArray read = isCutOff(version, saves) ? version : readBefore(saves, before, version, mayBeUnread);
         remember(Step{before, read, version});
         return read;
-    }
-
-    // Git asks for the length of a file before it reads it: what was saved in between has pushed the end out of its version.
-    bool isCutOff(const QByteArray& version) const {
-        return std::ranges::any_of(met.file.saves, [&](const Save& save) {
-            return version.size() == save.before.size() && version != save.before && save.after.startsWith(version);
-        });
     }
 
     // It has arrived after all.
@@ -267,6 +261,13 @@ QByteArray readBefore(const QList<Save>& saves, const QByteArray& known, const Q
         read = without;
     }
     return read;
+}
+
+bool isCutOff(const QByteArray& version, const QList<Save>& saves) {
+    return std::ranges::any_of(saves, [&](const Save& save) {
+        const bool isAsLongAsBefore = version.size() == save.before.size() && version != save.before;
+        return isAsLongAsBefore && version.size() < save.after.size() && save.after.startsWith(version);
+    });
 }
 
 bool FileRecord::isInDoubt() const { return std::ranges::any_of(saves, &Save::isInDoubt); }

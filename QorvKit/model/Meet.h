@@ -28,6 +28,9 @@ struct Save {
 QByteArray readBefore(const QList<Save>& saves, const QByteArray& known, const QByteArray& version,
                       const std::function<bool(const Save&)>& mayBeUnread);
 
+// Git asks for the length of a file before it reads it: what was saved in between has pushed the end out of its version.
+bool isCutOff(const QByteArray& version, const QList<Save>&);
+
 // Changes of one file that a script has put aside, mostly for a moment.
 struct StashedChange {
     QString stash;                                 // its hash

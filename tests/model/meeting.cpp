@@ -530,5 +530,14 @@ TEST(TwoTextsOfOneFile, TakeInTheSame) {
     EXPECT_EQ(second.bytes(), textOf(world.file));
 }
 
+// Taken for one that is cut off, a version brings nothing new, and an older text would be written over it.
+TEST(CutOffVersion, IsShorterThanWhatWasSaved) {
+    const QList<Save> longer = {{"one\n", "my one\n"}}, asLong = {{"one\n", "two\n"}};
+    EXPECT_TRUE(isCutOff("my o", longer));
+    EXPECT_FALSE(isCutOff("my one\n", longer));
+    EXPECT_FALSE(isCutOff("one\n", longer));
+    EXPECT_FALSE(isCutOff("two\n", asLong));
+}
+
 }  // namespace
 }  // namespace qorv
