@@ -57,11 +57,9 @@ Task<> TextFile::forgetSaves(Location file) {
 
 void TextFile::noteTyping() { lastTyped = seconds(); }
 
-void TextFile::noteLeaving() {
-    for (const auto& [name, file] : all()) file->lastTyped = 0;
-}
+void TextFile::noteLeaving() { lastLeft = seconds(); }
 
-bool TextFile::isGoingOn() const { return appActive() && lastTyped > 0 && seconds() - lastTyped < longestPause; }
+bool TextFile::isGoingOn() const { return appActive() && lastTyped > lastLeft && seconds() - lastTyped < longestPause; }
 
 // ---------------------------------------------------------------------------------------------------- For `meet`
 

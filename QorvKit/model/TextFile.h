@@ -39,7 +39,8 @@ class TextFile final {
 
    private:
     FileRecord record;
-    double lastTyped = 0;
+    double lastTyped = 0;                          // a minute later nobody needs to know what was saved here
+    static inline double lastLeft = 0;
     const std::unique_ptr<FilePlace> place;
 };
 

@@ -2,6 +2,7 @@
 
 #include "model/saving.h"
 #include "model/RepositoryWork.h"
+#include "model/TextFile.h"
 #include "platform/files/files.h"
 
 #include <fstream>
@@ -303,6 +304,16 @@ TEST_F(Saving, BringsBackWhatAFormatterWritesOverWhenNobodyLooks) {
         EXPECT_EQ(repo.read("a.txt"), "my " + read + "formatted\n");
     }
     EXPECT_EQ(toasts, QStringList());
+}
+
+// Also when he goes to another window: a formatter may have read the file before the last save.
+TEST(TextFile, KnowsWhatWasSavedForAMinuteAfterTheLastWord) {
+    const Location folder = Location::folder("/folder");
+    TextFile::of(folder, "a.txt")->noteTyping();
+    const std::weak_ptr first = TextFile::of(folder, "a.txt");
+    TextFile::noteLeaving();
+    TextFile::of(folder, "b.txt");
+    EXPECT_FALSE(first.expired());
 }
 
 TEST_F(Saving, PutsBackAtOnceWhatAFormatterWritesOver) {
