@@ -1,8 +1,8 @@
 #include "model/FollowedChoices.h"
 
 #include "git/committing/FileVersions.h"
+#include "git/committing/FollowedLines.h"
 #include "git/committing/WholeFiles.h"
-#include "model/FollowedLines.h"
 #include "model/FollowedNames.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -153,8 +153,10 @@ class Follower {
         if (change.kind == Kind::deleted || change.kind == Kind::conflicted) return;
         const SeenChange before = choices.leftOut.value(path);
         try {
-            const auto versions = isBrought(change) ? WorkingTree::versionsToMerge : WorkingTree::versionsToCommit;
-            const SeenChange part = lines.in(change, versions(change, repo).sides, before);
+            const auto read = isBrought(change) ? WorkingTree::versionsToMerge : WorkingTree::versionsToCommit;
+            const WorkingTree::FileVersions versions = read(change, repo);
+            if (versions.isHalf) return;           // looked at again once it is whole
+            const SeenChange part = lines.in(change, versions.sides, before);
             if (part.oldSize == SeenChange::wholeFile && part.awaySince == 0) choices.ticks[path] = false;
             keep(path, part);
         } catch (const Error&) {                   // it has no lines now. The commit will say so

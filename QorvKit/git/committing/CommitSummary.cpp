@@ -31,7 +31,7 @@ LimitedText tickedSummary(const QList<FileChange>& whole, const QList<PartialFil
     QList<FileChange> changes = whole;
     for (const PartialFile& file : partial) changes.append(file.change);
     const ScratchFolder scratch(repo);
-    const OwnIndex index = indexFor(touchedPaths(changes), partialEntries(partial, staged, repo), staged, repo);
+    const OwnIndex index = indexFor(touchedPaths(changes), partialEntries(partial, staged, last, repo), staged, repo);
     return summary(amend, last, repo, buildIndex(index, scratch.folder, repo));
 }
 

@@ -169,7 +169,8 @@ CommitResult commitPartial(const QList<FileChange>& whole, const QList<PartialFi
         if (amend) amended = from.last;
         const auto staged = parseStaged(from.staged);
         try {
-            const OwnIndex index = indexFor(touchedPaths(changes), partialEntries(partial, staged, repo), staged, repo);
+            const IndexEntryMap parts = partialEntries(partial, staged, from.last, repo);
+            const OwnIndex index = indexFor(touchedPaths(changes), parts, staged, repo);
             return commitTicked(changes, index, from, next, repo);
         } catch (const OutdatedIndex&) {
         }

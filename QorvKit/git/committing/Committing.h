@@ -18,6 +18,7 @@ namespace qorv::WorkingTree {
 struct PartialFile {
     FileChange change;
     SeenChange seen;                               // with the lines that the commit leaves out
+    bool seemsWhole = false;                       // it had none of them when it was last looked at, but they may come back
 };
 
 CommitResult commitStaged(const QString& message, bool amend, const Location& repo);

@@ -48,25 +48,31 @@ QByteArray readStored(const QString& revision, const QString& path, const Refusa
     return *bytes;
 }
 
-// Without the lines that a program is about to write, those that were left out would seem to have gone. While it is read here
-// nobody else begins to write it.
-std::optional<QByteArray> readWhole(const Location& file) {
+struct OnDisk {
+    std::optional<QByteArray> bytes;
+    bool isHalf = false;
+};
+
+// While it is read here nobody else begins to write it. Most programs write for milliseconds, and are waited for.
+OnDisk readWhole(const Location& file) {
     using namespace std::chrono;
-    if (file.isRemote()) return HostFiles::readRegularFile(file);
+    if (file.isRemote()) return {HostFiles::readRegularFile(file)};
     for (const auto limit = steady_clock::now() + 3s;;) {
         const files::Untouched untouched(file.path(), files::Untouched::Purpose::Read);
         auto bytes = HostFiles::readRegularFile(file);
         // Asked afterwards: one that has kept it open for long may have begun to write it anew.
-        if (!untouched.isBeingWritten() || steady_clock::now() > limit) return bytes;
+        const bool isHalf = untouched.isBeingWritten();
+        if (!isHalf || steady_clock::now() > limit) return {bytes, isHalf};
         std::this_thread::sleep_for(4ms);
     }
 }
 
-QByteArray readFromDisk(const FileChange& change, const Refusals& refusals, const Location& repo) {
-    if (change.kind == Kind::deleted) return {};
-    auto bytes = readWhole(repo.child(change.path));
-    if (!bytes) throw Failure{{refusals.onlyWhole}};
-    return *bytes;
+OnDisk readFromDisk(const FileChange& change, const Refusals& refusals, const Location& repo) {
+    if (change.kind == Kind::deleted) return {QByteArray()};
+    OnDisk read = readWhole(repo.child(change.path));
+    if (!read.bytes) throw Failure{{refusals.onlyWhole}};
+    read.isHalf |= read.bytes->isEmpty();          // some programs empty a file first, and open it once more to write
+    return read;
 }
 
 Sides compared(const QByteArray& oldBytes, const QByteArray& newBytes, const FileChange& change, const Refusals& refusals) {
@@ -88,13 +94,15 @@ Sides compared(const QByteArray& oldBytes, const QByteArray& newBytes, const Fil
 
 // `stored` reads the version that Git keeps.
 FileVersions againstDisk(const auto& stored, const FileChange& change, const Refusals& refusals, const Location& repo) {
-    const QByteArray onDisk = readFromDisk(change, refusals, repo);
+    const auto [read, isHalf] = readFromDisk(change, refusals, repo);
+    const QByteArray& onDisk = *read;
     const auto [kept, conversions] = inParallel(stored, [&] { return Git::conversionsOf(change.path, repo); });
     // Lines of both versions in one file would not go together.
     if (conversions.recodes || conversions.filters) throw Failure{{refusals.onlyWhole}};
     // Git never converts the endings of a file that was stored with CR LF, but would do so with bytes that have no history.
     return {.sides = compared(Git::asOnDisk(kept, onDisk, change.path, repo), onDisk, change, refusals),
-            .keepsBytes = kept.contains("\r\n") && !conversions.expands};
+            .keepsBytes = kept.contains("\r\n") && !conversions.expands,
+            .isHalf = isHalf};
 }
 
 }  // namespace

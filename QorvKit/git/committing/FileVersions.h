@@ -13,6 +13,7 @@ namespace qorv::WorkingTree {
 struct FileVersions {
     Sides sides;
     bool keepsBytes = false;                       // whatever Git converts in other files, it stores this one as it is
+    bool isHalf = false;                           // a program is about to write more: what is missing has not gone
 };
 
 // They refuse, with a `Failure`, files whose lines cannot be picked: links, submodules, UTF-16, and what

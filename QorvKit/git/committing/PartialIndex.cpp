@@ -2,6 +2,7 @@
 
 #include "git/Git.h"
 #include "git/WorkingTree.h"
+#include "git/committing/FollowedLines.h"
 #include "git/committing/IndexEntries.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/parallel.h"
@@ -45,16 +46,30 @@ QString withMode(const std::optional<QString>& entry, const QString& object, con
     return *mode + ',' + object;
 }
 
+// Of the file as it lies there now, whatever it was when its lines were left out. None: it can only go whole, and may.
+std::optional<QString> storePart(const PartialFile& file, const QString& head, const Location& repo) {
+    FileChange change = file.change;
+    if (file.seemsWhole && change.kind == FileChange::Kind::deleted) change.kind = FileChange::Kind::modified;
+    FileVersions versions;
+    try {
+        versions = versionsToCommit(change, repo);
+    } catch (const Failure&) {
+        if (!file.seemsWhole) throw;
+        return {};
+    }
+    const SeenChange now = FollowedLines(head, repo).in(change, versions.sides, file.seen);
+    return store(toCommit(now, versions.sides, repo), versions.keepsBytes, file, repo);
+}
+
 }  // namespace
 
-IndexEntryMap partialEntries(const QList<PartialFile>& partial, const QMap<QString, EntryChange>& staged, const Location& repo) {
+IndexEntryMap partialEntries(const QList<PartialFile>& partial, const QMap<QString, EntryChange>& staged,
+                             const std::optional<QString>& head, const Location& repo) {
     if (partial.isEmpty()) return {};
     const auto storeSome = [&](qsizetype from, qsizetype to) {
-        QStringList objects;
-        for (const PartialFile& file : partial.sliced(from, to - from)) {
-            const auto [sides, keepsBytes] = versionsToCommit(file.change, repo);
-            objects.append(store(toCommit(file.seen, sides, repo), keepsBytes, file, repo));
-        }
+        QList<std::optional<QString>> objects;
+        for (const PartialFile& file : partial.sliced(from, to - from))
+            objects.append(storePart(file, head.value_or(QString()), repo));
         return objects;
     };
     QStringList paths;
@@ -62,13 +77,14 @@ IndexEntryMap partialEntries(const QList<PartialFile>& partial, const QMap<QStri
     const auto [stored, modes] = inParallel([&] { return inStretches(partial.size(), 1, storeSome); },
                                             [&] { return modesOnDisk(paths, repo); });
     const IndexEntryMap before = modes.size() < paths.size() ? indexEntries(paths, repo) : IndexEntryMap();
-    QStringList objects;
-    for (const QStringList& some : stored) objects += some;
+    QList<std::optional<QString>> objects;
+    for (const auto& some : stored) objects += some;
     IndexEntryMap entries;
     for (qsizetype i = 0; i < paths.size(); i++) {
         const QString& path = paths[i];
+        if (!objects[i]) continue;
         const auto last = staged.contains(path) ? staged[path].from : before.value(path);
-        entries.insert(path, modes.contains(path) ? modes[path] + ',' + objects[i] : withMode(last, objects[i], path));
+        entries.insert(path, modes.contains(path) ? modes[path] + ',' + *objects[i] : withMode(last, *objects[i], path));
     }
     return entries;
 }
@@ -85,8 +101,8 @@ Environment buildIndex(const OwnIndex& plan, const Scratch& folder, const Locati
 
 QString entryWithout(const PartialFile& file, const FileVersions& versions, const Location& repo) {
     const QString& path = file.change.path;
-    const auto& [sides, keepsBytes] = versions;
-    return withMode(indexEntries({path}, repo)[path], store(withoutLeftOut(file.seen, sides), keepsBytes, file, repo), path);
+    const QString object = store(withoutLeftOut(file.seen, versions.sides), versions.keepsBytes, file, repo);
+    return withMode(indexEntries({path}, repo)[path], object, path);
 }
 
 }  // namespace qorv::WorkingTree

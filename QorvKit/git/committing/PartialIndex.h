@@ -10,8 +10,10 @@
 
 namespace qorv::WorkingTree {
 
-// The entries of these files for the next commit, by path. `staged` is what the repository's index has. Stores their versions.
-IndexEntryMap partialEntries(const QList<PartialFile>& partial, const QMap<QString, EntryChange>& staged, const Location& repo);
+// The entries of these files for the next commit, by path; without those that go whole. `staged` is what the repository's index
+// has, and `head` the last commit. Stores their versions.
+IndexEntryMap partialEntries(const QList<PartialFile>& partial, const QMap<QString, EntryChange>& staged,
+                             const std::optional<QString>& head, const Location& repo);
 
 // Puts it into the folder, as "index". The environment leads Git to it.
 Environment buildIndex(const OwnIndex& plan, const Scratch& folder, const Location& repo);

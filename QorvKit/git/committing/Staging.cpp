@@ -77,7 +77,7 @@ IndexSnapshot stageLines(const QSet<ChangeLine>& lines, const FileChange& change
 
     auto [versions, before] =
         inParallel([&] { return versionsToStage(change, repo); }, [&] { return indexState({change.path}, repo); });
-    const auto& [sides, keepsBytes] = versions;
+    const Sides& sides = versions.sides;
     const auto [chosen, lost] = remap(lines, sides.oldText, sides.newText, sides.hunks);
     if (chosen.isEmpty() && haveMoved(lines, change, repo)) return {};
     if (lost > 0 || chosen.isEmpty()) throw hasChanged;
@@ -89,7 +89,7 @@ IndexSnapshot stageLines(const QSet<ChangeLine>& lines, const FileChange& change
     const std::optional<QString> entry = before.value(change.path);
     const auto mode = ordinaryMode(entry ? *entry : modeOutsideIndex(change, repo));
     if (!mode) throw Failure{{fill(say("“%1” can only be staged whole.", "“%1”只能整个暂存。"), name)}};
-    const auto [object, now] = inParallel([&] { return storeVersion(*bytes, change.path, keepsBytes, repo); },
+    const auto [object, now] = inParallel([&] { return storeVersion(*bytes, change.path, versions.keepsBytes, repo); },
                                           [&] { return indexState({change.path}, repo); });
     if (now != before) throw hasChanged;           // another window or a terminal has staged more of the file meanwhile
     const IndexEntryMap after = {{change.path, *mode + ',' + object}};

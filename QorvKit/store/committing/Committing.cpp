@@ -253,9 +253,13 @@ Included included(const Project& project, const QSet<QString>& unseen) {
     Included files{.all = project.ticks.includedChanges()};
     files.all.removeIf([&](const FileChange& change) { return change.isOnlyInside || unseen.contains(change.path); });
     const ChangesAsked& shown = project.changes.shown.peek().of;
+    const bool isMerging = project.status.peek().operation.has_value();
+    const auto& leftOut = shown.choices.leftOut;
     for (const TickRules rules = shown.rules(); const auto& change : files.all) {
         const TickRules::Answer answer = rules.of(change);
-        if (answer.inclusion == Inclusion::on) files.whole.append(change);
+        if (answer.inclusion == Inclusion::on && !isMerging && leftOut.contains(change.path))
+            files.inPart.append({change, leftOut[change.path], true});
+        else if (answer.inclusion == Inclusion::on) files.whole.append(change);
         else if (answer.without.isPart()) files.inPart.append({change, answer.without});
     }
     return files;
@@ -391,7 +395,7 @@ Task<Made> make(AppStore& store, std::shared_ptr<Project> project, QString messa
     else project->messageBox.committed(message);
     Activity::refresh(*project);
     if (!commit.outdated.isEmpty()) reportOutdatedIndex(store, commit.outdated, *project);
-    co_return Made{commit, isStaging ? 0 : int(files.inPart.size())};
+    co_return Made{commit, isStaging ? 0 : int(std::ranges::count(files.inPart, false, &PartialFile::seemsWhole))};
 }
 
 Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResult commit) {

@@ -1,4 +1,4 @@
-#include "model/FollowedLines.h"
+#include "git/committing/FollowedLines.h"
 
 #include "git/branches/History.h"
 #include "git/committing/FileVersions.h"
