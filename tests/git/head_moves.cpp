@@ -4,6 +4,7 @@
 
 #include "git/Git.h"
 #include "git/Revisions.h"
+#include "git/branches/History.h"
 #include "git/branches/LocalChanges.h"
 #include "git/branches/Switching.h"
 #include "git/rewriting/Merging.h"
@@ -834,6 +835,7 @@ TEST_F(HeadMoves, TellOfAHostThatIsAwayWhenTheyAreUndone) {
     };
     host.refuseLogins();
     ASSERT_TRUE(test::waitFor([&] { return host.cutConnections(), !answers(); }));
+    EXPECT_FALSE(refusal([&] { Git::currentBranch(there); }).isEmpty()) << "nor is it detached";
     const QString problem = refusal([&] { Git::undo(move, there); });
     EXPECT_FALSE(problem.isEmpty());
     EXPECT_FALSE(problem.contains("HEAD has moved")) << qPrintable(problem);

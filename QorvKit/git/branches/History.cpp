@@ -8,6 +8,7 @@
 #include "platform/tasks/quietly.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
+#include "remote/SSHError.h"
 
 namespace qorv::Git {
 
@@ -21,9 +22,13 @@ QStringList withParents(const QString& revision, const Location& repo) {
 }
 
 std::optional<QString> currentBranch(const Location& repo) {
-    return quietly([&]() -> std::optional<QString> {
+    try {
         return shortRefName(dropLineEnd(pathFromBytes(runData({"symbolic-ref", "--quiet", "HEAD"}, repo))));
-    });
+    } catch (const SSHError&) {                    // which branch it is stays unknown
+        throw;
+    } catch (const Error&) {
+        return {};
+    }
 }
 
 bool isAncestor(const QString& commit, const QString& of, const Location& repo) {

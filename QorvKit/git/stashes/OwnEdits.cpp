@@ -115,7 +115,7 @@ void join(const QStringList& changed, const Aside& aside, const Location& repo) 
 Aside putAside(const QList<FileChange>& edits, const QString& message, const Location& repo) {
     const Shield shield;
     const EditedFiles files = versionsOf(edits, repo);
-    const QString place = currentBranch(repo).value_or("(no branch)");
+    const QString place = quietly([&] { return currentBranch(repo); }).value_or("(no branch)");
     const StashEntry copy{.hash = stashOf(files, repo), .message = fill("On %1: %2", place, message)};
     storeStash(copy, repo);
     WorkingTree::RolledBack done;

@@ -196,7 +196,7 @@ void storeStash(const StashEntry& entry, const Location& repo) {
 }
 
 StashEntry listStash(const QString& hash, const QString& message, const Location& repo) {
-    const QString place = currentBranch(repo).value_or("(no branch)");
+    const QString place = quietly([&] { return currentBranch(repo); }).value_or("(no branch)");
     const StashEntry entry{.hash = hash, .message = fill("On %1: %2", place, message)};
     storeStash(entry, repo);
     return entry;
