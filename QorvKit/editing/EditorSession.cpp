@@ -75,6 +75,11 @@ bool EditorSession::goOnIn(const std::shared_ptr<DiffDocument>& next, bool ignor
     return true;
 }
 
+void EditorSession::goOnUnseen() {
+    document = std::make_shared<DiffDocument>(*document);
+    document->right = std::make_shared<TextBuffer>(*document->right);
+}
+
 // MARK: Whoever shows it
 
 void EditorSession::change(int line, const std::function<QList<Outcome>()>& edit) {

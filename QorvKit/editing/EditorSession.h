@@ -100,6 +100,8 @@ class EditorSession {
     // The other side of the comparison was loaded anew: the text, its steps and what is known of its file go on in that document.
     // False: its text may not be edited.
     bool goOnIn(const std::shared_ptr<DiffDocument>& next, bool ignoresWhitespace);
+    // Nobody shows the text any more who hears of its changes: what still stands on the screen stays as it is.
+    void goOnUnseen();
 
     Outcome replace(TextPosition from, TextPosition to, const QString& text);              // not recorded for undo
     // Recorded: joins the open group when it goes on typing or deleting where that left off.

@@ -123,6 +123,7 @@ void TypedText::leave() {
     if (!session) return;
     viewer.finishComposition();
     const Text text = std::exchange(session, nullptr);
+    text->goOnUnseen();
     const bool isOnItsWay = sent.peek().contains(text) || (text->hasEdits && pursued.contains(text));
     const bool isSafe = !text->isDirty() && !isOnItsWay;
     if (isSafe) {

@@ -47,6 +47,23 @@ TEST_F(Saving, LosesNothingWhileAFileLoads) {
     EXPECT_EQ(repo.read("a.txt"), "typed one\n");
 }
 
+// It still shows then, and others may write into it before it is saved.
+TEST_F(Saving, LeavesWhatShowsAsItIsWhileTheNextFileLoads) {
+    repo.write("b.txt", "other\n");
+    repo.commit("first", "a.txt", "1\n2\n3\n4\n5\n");
+    repo.write("a.txt", "one\n2\n3\n4\nfive\n");
+    show(change("a.txt"));
+    type("typed ", 2);
+    const auto left = viewer->editor;
+    const QStringList seen = left->lines();
+    viewer->open(change("b.txt"), {}, false);
+    const QByteArray theirs = "1\n";
+    left->change(0, [&] { return QList{left->adoptDiskText(*EditableText::decode(theirs), theirs, {})}; });
+    EXPECT_EQ(viewer->document->right->lines, seen);
+    EXPECT_EQ(canvas->hunkRows.size(), viewer->document->hunks.size());
+    settle();
+}
+
 // Each load misses his last key, saves it and begins anew.
 TEST_F(Saving, HoldsNobodyUpAtEveryKeyWhoTypesFasterThanHisTextLoads) {
     repo.commit("first", "a.txt", "one\n");

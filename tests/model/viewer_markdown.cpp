@@ -84,6 +84,20 @@ TEST_F(MarkdownFiles, AreOneTextWithOneHistoryInBothViews) {
     EXPECT_EQ(canvas->editorSelection(), view.editorSelection());
 }
 
+// They turn to another file and back before that is there, and another program has written into theirs.
+TEST_F(MarkdownFiles, ShowWhatHasComeSinceTheyWereLeft) {
+    repo.write("a.txt", "text");
+    settings.viewer.markdownFileView.set("split");
+    show(guide());
+    const MarkdownTextView& view = openLiveView();
+    type("typed ", 2);
+    const auto left = viewer->editor;
+    viewer->open({.root = repo.location(), .path = "a.txt", .source = DiffRequest::File()}, {}, false);
+    left->change(0, [&] { return QList{left->replace({0, 0}, {1, 0}, "")}; });
+    show(guide());
+    EXPECT_EQ(view.layout().text().toStdString(), text().toStdString());
+}
+
 TEST_F(MarkdownFiles, GoOnWhereTheirReaderWas) {
     repo.write("a.txt", "text");
     const DiffRequest other{.root = repo.location(), .path = "a.txt", .source = DiffRequest::File()};
