@@ -215,6 +215,39 @@ TEST_F(HeadMoves, SpareAnIgnoredFileWhereAFolderComes) {
     EXPECT_EQ(repo.read("build"), "mine\n");
 }
 
+// Git would write over ignored ones, and name another in words of their own.
+TEST_F(HeadMoves, GoBackOnlyWhereNoNewFilesLie) {
+    for (const char* name : {"file", "settings", "notes"}) repo.write(name, "1\n");
+    const QString base = repo.commit("first");
+    for (const char* name : {"settings", "notes"}) repo.remove(name);
+    const QString theirs = repo.commit("theirs", "file", "theirs\n");
+    repo.git({"branch", "side"});
+    repo.git({"reset", "--quiet", "--hard", base});
+    repo.write(".git/info/exclude", "settings\n");
+    const QString ours = repo.commit("ours", "file", "ours\n");
+
+    const std::pair<RepoOperation, std::function<void()>> begin[] = {
+        {RepoOperation::merge, [&] { Git::merge("side", false, here); }},
+        {RepoOperation::cherryPick, [&] { Git::cherryPick({theirs}, here); }},
+        {RepoOperation::rebase, [&] { Git::rebase("side", false, here); }},
+    };
+    for (const auto& [operation, step] : begin) {
+        SCOPED_TRACE(qPrintable(gitCommand(operation)));
+        refusal(step);
+        for (const char* name : {"settings", "notes"}) repo.write(name, "mine\n");
+        const QString stopped = repo.state();
+        const QStringList both = {"notes", "settings"};
+        EXPECT_EQ(Git::overwrittenFiles(refusal([&] { Git::abortOperation(operation, here); })), both);
+        if (operation == RepoOperation::cherryPick)
+            EXPECT_EQ(Git::overwrittenFiles(refusal([&] { Git::skip(operation, here); })), both);
+        EXPECT_EQ(repo.state(), stopped);
+        EXPECT_EQ(repo.read("settings"), "mine\n");
+        for (const char* name : {"settings", "notes"}) repo.remove(name);
+        Git::abortOperation(operation, here);
+        EXPECT_EQ(repo.head() + repo.changes(), ours);
+    }
+}
+
 TEST_F(HeadMoves, ForgetNoChangesThatGitHasPutAside) {
     repo.write("mine", "1\n");
     repo.commit("first");

@@ -120,6 +120,29 @@ TEST_F(Rewriting, GoesOnAfterEachConflict) {
     EXPECT_EQ(repository.head(), before);
 }
 
+TEST_F(Rewriting, OffersToClearTheWayBack) {
+    openPushed();
+    repository.commit("Notes", "notes", "1\n");
+    onSide([&] {
+        repository.remove("notes");
+        repository.commit("One", "a", "one\n");
+    });
+    const QString before = repository.commit("Own", "a", "own\n");
+    const std::pair<void (*)(AppStore&, Project&), const char*> ways[] = {
+        {Operations::skip, "Could not skip the commit"}, {Operations::confirmAbort, "Could not abort the cherry-pick"}};
+    for (const auto& [back, title] : ways) {
+        run(Picking::cherryPick, log("side").first(1));
+        store->answerDialog(true);
+        repository.write("notes", "mine\n");
+        run(back);
+        confirm();
+        EXPECT_EQ(dialog(), title);
+        confirm();
+        EXPECT_EQ(repository.head() + repository.git({"status", "--porcelain"}), before);
+        EXPECT_EQ(repository.read("notes"), "1\n");
+    }
+}
+
 // The line breaks when Git has just answered: that it has stopped is only known once the host can be asked.
 TEST_F(Rewriting, TellsOfConflictsOnceTheHostAnswers) {
     repository.commit("One", "a", "1\n");

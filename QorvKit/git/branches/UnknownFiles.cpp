@@ -121,6 +121,11 @@ void refuseLossByReverting(const QStringList& commits, const Location& repo) {
     refuseLoss(QStringList{"log", "--no-walk", "--format=", "--diff-filter=a"} + commits, repo, ignored, commits);
 }
 
+// The operation may have deleted files that HEAD still has.
+void refuseLossByGoingBack(const QString& to, const Location& repo) {
+    refuseLoss({"diff", "--cached", "--diff-filter=D", to}, repo, {});
+}
+
 void refuseLossByApplying(const QString& stash, const Location& repo) {
     const QString base = stash + "^1";
     refuseLoss({"diff", "--diff-filter=d", base, stash}, repo, ignored, {base});

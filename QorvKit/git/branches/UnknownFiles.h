@@ -34,6 +34,7 @@ void refuseLossByMerging(const QString& other, const Location& repo);
 void refuseLossByReplaying(const QString& after, const QString& onto, const Location& repo);
 void refuseLossByPicking(const QStringList& commits, const Location& repo);
 void refuseLossByReverting(const QStringList& commits, const Location& repo);
+void refuseLossByGoingBack(const QString& to, const Location& repo);     // from the middle of a merge or rebase
 void refuseLossByApplying(const QString& stash, const Location& repo);   // what it has of tracked files
 
 }  // namespace qorv::Git

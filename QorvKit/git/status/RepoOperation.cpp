@@ -4,9 +4,11 @@
 #include "git/Git.h"
 #include "git/Repositories.h"
 #include "git/branches/HalfCheckout.h"
+#include "git/branches/UnknownFiles.h"
 #include "git/committing/IndexEntries.h"
 #include "git/history/Log.h"
 #include "git/rewriting/OwnWork.h"
+#include "git/rewriting/StoppedMove.h"
 #include "git/stashes/StagedAgain.h"
 #include "git/status/RebaseStop.h"
 #include "platform/files/files.h"
@@ -227,22 +229,35 @@ void continueOperation(RepoOperation operation, const Location& repo) {
     }
 }
 
+// Throws where new files lie in the place of those that come back with the commit.
+static void checkWayBack(const QString& to, const Location& repo) {
+    const Shield shield;
+    clearHalfApplied(repo);
+    refuseLossByGoingBack(to, repo);
+}
+
 // Drops what the operation has brought so far. Git would take along what was edited in submodules.
 static void turnBack(RepoOperation operation, const char* step, const Location& repo) {
     const Shield shield;
-    clearHalfApplied(repo);
     const StagedAgain staged = StagedAgain::ofStopped(repo);
     WorkingTree::refreshIndex(repo);
     const QStringList command = {"-c", "submodule.recurse=false", gitCommand(operation), step};
     keepingOwnWork(operation, [&] { runData(command, repo); }, repo);
 }
 
+void checkSkip(const Location& repo) { checkWayBack("HEAD", repo); }
+
 void skip(RepoOperation operation, const Location& repo) {
-    if (const auto stop = rebaseStop(repo)) leaveOut(*stop, repo);
+    const auto stop = rebaseStop(repo);
+    checkSkip(repo);
+    if (stop) leaveOut(*stop, repo);
     turnBack(operation, "--skip", repo);
 }
 
-void abortOperation(RepoOperation operation, const Location& repo) { turnBack(operation, "--abort", repo); }
+void abortOperation(RepoOperation operation, const Location& repo) {
+    checkWayBack(stoppedMove(operation, repo).before, repo);
+    turnBack(operation, "--abort", repo);
+}
 
 }  // namespace Git
 }  // namespace qorv

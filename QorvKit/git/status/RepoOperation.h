@@ -42,6 +42,7 @@ bool bringsNothingNew(const Location& repo);       // what is staged is what HEA
 void continueOperation(RepoOperation, const Location& repo);
 // Both keep what was corrected in files that were resolved already, in the list of stashes.
 void skip(RepoOperation, const Location& repo);    // leaves out the commit at which it has stopped
+void checkSkip(const Location& repo);              // throws what keeps `skip` from beginning
 void abortOperation(RepoOperation, const Location& repo);
 
 }  // namespace Git

@@ -12,6 +12,7 @@
 #include "store/AwaitedDialog.h"
 #include "store/Comparisons.h"
 #include "store/Viewing.h"
+#include "store/branches/FilesInTheWay.h"
 #include "store/committing/Committing.h"
 #include "store/rewriting/HeadMoves.h"
 #include "store/stashes/EditsAside.h"
@@ -123,6 +124,14 @@ static void skipNow(AppStore& store, Project& project, RepoOperation operation) 
     store.viewer->typed->save();
     const QString title = say("Skipping…", "正在跳过…");
     Activity::run(store, project, title, Activity::Stop::refused, [&store, operation](std::shared_ptr<Project> kept) -> Task<> {
+        const auto checked = co_await Activity::change(*kept, [repo = kept->url] { Git::checkSkip(repo); });
+        if (!checked) {
+            const QString title = say("Could not skip the commit", "无法跳过这个提交");
+            const Action again = [=, &store] { skipNow(store, *kept, operation); };
+            if (!FilesInTheWay::offerToDelete(store, *kept, title, *checked.problem, again))
+                store.showError(title, *checked.problem);
+            co_return;
+        }
         const QString done = fill(say("Skipped · the %1 is done", "已跳过 · %1已完成"), operationName(operation));
         co_await go(store, kept, {operation}, [operation](const Location& repo) { Git::skip(operation, repo); }, done);
     });
@@ -170,9 +179,12 @@ static void abort(AppStore& store, Project& project, RepoOperation operation) {
         const auto problem = ended ? ended->problem : ended.problem;
         if (!problem)
             co_return HeadMoves::showMoved(store, *kept, say("Aborted · back to where you were", "已中止 · 回到了开始之前"), ended->moved);
+        const QString title = fill(say("Could not abort the %1", "无法中止%1"), operationName(operation));
+        const Action again = [=, &store] { abort(store, *kept, operation); };
+        if (FilesInTheWay::offerToDelete(store, *kept, title, *problem, again)) co_return;
         // What it had stopped at is known already.
         const auto edits = ended ? ended->moved.left.stash : std::nullopt;
-        store.showError(fill(say("Could not abort the %1", "无法中止%1"), operationName(operation)), *problem,
+        store.showError(title, *problem,
                         edits ? std::optional(EditsAside::whereTheyAre(*edits)) : std::nullopt);
     });
 }
