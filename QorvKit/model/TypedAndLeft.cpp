@@ -211,11 +211,15 @@ void TypedText::finishLeft(const Text& text) {
 
 // Nobody will open the file again to find it.
 void TypedText::throwAway(const Text& text) {
+    text->savedVersion = text->version;            // another look at the file is still on its way
     spawn(viewer.weak_from_this(), [this, text]() -> Task<> {
         const QString place = text->root.child(text->path).path();
         const auto bytes = EditableText::encode(text->lines(), text->format, text->crlf);
         const bool isThere = bytes && co_await background([place, bytes] { return putTextInTrash(*bytes, place); });
-        if (!isThere) co_return keepUnsaved(text, Announce::No);
+        if (!isThere) {
+            text->savedVersion = -1;
+            co_return keepUnsaved(text, Announce::No);
+        }
         UnsavedTexts::all().settle(text);
         viewer.toast(fill(say("%1 is gone · what you last typed into it lies in the trash", "“%1”已经不在了，上次在里面输入的内容放进了回收站"),
                           shownPath(lastName(text->path))));
