@@ -337,16 +337,16 @@ TEST_F(Saving, DoublesNothingWhereChangesComeBackWhileItIsAsked) {
 
 // It is asked only where there is a stash that it could tell of.
 TEST_F(Saving, DoesNotBlameTheDiskForASilentGit) {
-    repo.commit("first", "a.txt", "one\ntwo\nthree\n");
+    for (const char* name : {"a.txt", "b.txt"}) repo.commit("first", name, "one\ntwo\nthree\n");
     const QByteArray settings = repo.read(".git/config"), pipe = repo.path(".git/pipe").toUtf8();
     ASSERT_EQ(mkfifo(pipe, 0600), 0);
     for (const bool hasStash : {false, true}) {
         SCOPED_TRACE(hasStash);
-        repo.write("a.txt", "one\ntwo\nthree\n");
-        if (hasStash) repo.write("other", ""), repo.git({"stash", "--include-untracked"});
-        show(change("a.txt"));
+        const QString name = hasStash ? "b.txt" : "a.txt";
+        if (hasStash) repo.write("other", ""), repo.git({"stash", "--include-untracked", "--", "other"});
+        show(change(name));
         type("my ", 0);
-        repo.write("a.txt", "one\ntwo\nTHREE\n");
+        repo.write(name, "one\ntwo\nTHREE\n");
         repo.write(".git/config", settings + "[include]\n\tpath = pipe\n");
         viewer->typed->save();
         if (hasStash) test::waitFor([] { return false; }, 300ms);          // until Git is asked
@@ -361,7 +361,7 @@ TEST_F(Saving, DoesNotBlameTheDiskForASilentGit) {
         EXPECT_TRUE(test::waitFor([&] {
             close(open(pipe, O_RDWR | O_NONBLOCK));
             clock.advance(100ms);
-            return repo.read("a.txt") == "my one\ntwo\nTHREE\n" && backgroundCalls() == 0;
+            return repo.read(name) == "my one\ntwo\nTHREE\n" && backgroundCalls() == 0;
         }));
         viewer->close();
     }
