@@ -150,8 +150,9 @@ void TypedText::lookBack(const Text& text) {
         const qint64 last = file->lastSave;        // after the next one another text looks back
         const double end = seconds() + longestFormatting;
         const auto isSoon = [&] { return file->isOnHost ? file->hasYoungSaves : seconds() < end; };
-        while (isSoon() && !text->isDirty() && file->lastSave == last) {
+        while (!text->isDirty()) {
             co_await sleepFor(file->isOnHost ? 2s : 400ms);
+            if (!isSoon() || file->lastSave != last) break;
             if (co_await meet(text, Asked::No, {}) != Outcome::Refused) continue;
             if (!file->isOnHost) co_return;              // it is kept
             co_await hostAnswers(text->root);
