@@ -3,6 +3,7 @@
 #include "editing/TextJoin.h"
 
 #include <algorithm>
+#include <functional>
 #include <ranges>
 #include <utility>
 
@@ -17,6 +18,24 @@ constexpr qsizetype mostStepBytes = 16'000'000;
 // A version as it would be without one of our saves. None: what was typed later belongs to the same words.
 std::optional<QByteArray> versionWithout(const Save& save, const QByteArray& version) {
     return version == save.after ? save.before : joinedVersions(save.after, version, save.before);
+}
+
+// What the writer of a version had read. Our latest saves may have come too late for him: he has made his version of the one from
+// which it differs least. `known`: what the file held after all of them.
+QByteArray readBefore(const QList<Save>& saves, const QByteArray& known, const QByteArray& version,
+                      const std::function<bool(const Save&)>& mayBeUnread) {
+    QByteArray read = known, without = known, withoutAll = known;                  // the last one from this save on
+    qsizetype least = differenceBetween(known, version);
+    for (const Save& save : saves | std::views::reverse) {
+        withoutAll = versionWithout(save, withoutAll).value_or(withoutAll);
+        if (!mayBeUnread(save)) continue;
+        without = versionWithout(save, without).value_or(withoutAll);
+        const qsizetype difference = differenceBetween(without, version);
+        if (difference > least) continue;
+        least = difference;
+        read = without;
+    }
+    return read;
 }
 
 class Meeting {
@@ -246,22 +265,6 @@ class Meeting {
 };
 
 }  // namespace
-
-QByteArray readBefore(const QList<Save>& saves, const QByteArray& known, const QByteArray& version,
-                      const std::function<bool(const Save&)>& mayBeUnread) {
-    QByteArray read = known, without = known, withoutAll = known;                  // the last one from this save on
-    qsizetype least = differenceBetween(known, version);
-    for (const Save& save : saves | std::views::reverse) {
-        withoutAll = versionWithout(save, withoutAll).value_or(withoutAll);
-        if (!mayBeUnread(save)) continue;
-        without = versionWithout(save, without).value_or(withoutAll);
-        const qsizetype difference = differenceBetween(without, version);
-        if (difference > least) continue;
-        least = difference;
-        read = without;
-    }
-    return read;
-}
 
 bool isCutOff(const QByteArray& version, const QList<Save>& saves) {
     return std::ranges::any_of(saves, [&](const Save& save) {

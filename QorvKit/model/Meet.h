@@ -11,7 +11,6 @@
 #include <QString>
 #include <QStringList>
 
-#include <functional>
 #include <optional>
 
 namespace qorv {
@@ -22,11 +21,6 @@ struct Save {
     qint64 time = 0;                               // nanoseconds since 1970
     bool isInDoubt = false;                        // a Git was at work in the files, and may write over it
 };
-
-// What the writer of a version had read. Our latest saves may have come too late for him: he has made his version of the one from
-// which it differs least. `known`: what the file held after all of them.
-QByteArray readBefore(const QList<Save>& saves, const QByteArray& known, const QByteArray& version,
-                      const std::function<bool(const Save&)>& mayBeUnread);
 
 // Git asks for the length of a file before it reads it: what was saved in between has pushed the end out of its version.
 bool isCutOff(const QByteArray& version, const QList<Save>&);

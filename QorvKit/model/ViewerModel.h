@@ -241,9 +241,6 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     // The shown file on disk
     // While the signature of the file and of the other side stays the same, the document is current.
     static QString signatureOf(const QString& fileStamp, const std::optional<QString>& base);
-    Task<> lookThere(DiffRequest shown, QString nowSignature);           // on its host
-    void compareWithHost(const SideBytes& onDisk, const QByteArray& fingerprint, const QString& nowSignature,
-                         const std::optional<QByteArray>& readBy);
 
     // The editing session and its comparison
     void beginEditing(const std::optional<EditorSession::Selection>& before = {});         // in the text that may come back
