@@ -10,6 +10,8 @@
 #include <chrono>
 #include <thread>
 
+#include <time.h>
+
 namespace qorv {
 
 static constexpr qint64 second = 1'000'000'000;    // in nanoseconds
@@ -98,8 +100,12 @@ bool FileHere::isGitAtWork() { return Git::isUsingFiles(root); }
 
 QStringList FileHere::youngStashes() { return Git::youngStashes(ownStashes, root); }
 
+// By the clock from which files get their times. It is some milliseconds behind: by any other, what Git writes right after a save
+// would be older than that.
 qint64 FileHere::now() {
-    return std::chrono::nanoseconds(std::chrono::system_clock::now().time_since_epoch()).count();
+    timespec time{};
+    clock_gettime(CLOCK_REALTIME_COARSE, &time);
+    return time.tv_sec * second + time.tv_nsec;
 }
 
 }  // namespace qorv
