@@ -50,6 +50,7 @@ class Follower {
                 choices.ticks.remove(path);
                 choices.leftOut.remove(path);
             } else {
+                lines.forgetCommitted(seen);
                 seen = seen.away();
                 seen.version = 0;
             }

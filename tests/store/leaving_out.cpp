@@ -81,14 +81,16 @@ TEST_F(LeavingOut, CommitsThatAreTakenBackKeepTheirLines) {
     const Commit first = Git::log({"HEAD"}, 1, repository.location()).first();
     const struct {
         ResetMode mode;
-        bool isWhole, isChosenAnew, isAwayMeanwhile;
-    } cases[] = {{ResetMode::mixed, false, false, false},
-                 {ResetMode::soft, true, false, false},
-                 {ResetMode::mixed, false, true, false},
-                 {ResetMode::mixed, false, false, true}};
-    for (const auto& [mode, isWhole, isChosenAnew, isAwayMeanwhile] : cases) {
+        bool isWhole, isChosenAnew, isAwayMeanwhile, isCommittedMeanwhile;
+    } cases[] = {{ResetMode::mixed, false, false, false, false},
+                 {ResetMode::soft, true, false, false, false},
+                 {ResetMode::mixed, false, true, false, false},
+                 {ResetMode::mixed, false, false, true, false},
+                 {ResetMode::mixed, false, false, false, true}};
+    for (const auto& [mode, isWhole, isChosenAnew, isAwayMeanwhile, isCommittedMeanwhile] : cases) {
         SCOPED_TRACE(std::string(isWhole ? "a file" : "lines") + (isChosenAnew ? ", chosen anew" : "") +
-                     (isAwayMeanwhile ? ", away while something else is chosen" : ""));
+                     (isAwayMeanwhile ? ", away while something else is chosen" : "") +
+                     (isCommittedMeanwhile ? ", committed by somebody else, who takes that back" : ""));
         repository.commit("To be taken back", "config", lines({{5, "five"}, {30, "password=from the vault"}}));
         repository.write("config", lines({{5, "five"}, {30, "password=hunter2"}}));
         refresh(*project);
@@ -115,8 +117,15 @@ TEST_F(LeavingOut, CommitsThatAreTakenBackKeepTheirLines) {
             repository.git({"stash", "pop"});
             refresh(*project);
         }
+        if (isCommittedMeanwhile) {
+            repository.git({"commit", "--quiet", "--all", "--message=With all"});
+            refresh(*project);
+            repository.git({"reset", "--quiet", "HEAD~1"});
+            refresh(*project);
+        }
         commit("One");
-        EXPECT_EQ(text("config") + '\n', lines({{5, "five"}, {30, isChosenAnew ? "line 30" : "password=from the vault"}}));
+        const char* line = isChosenAnew || isCommittedMeanwhile ? "line 30" : "password=from the vault";
+        EXPECT_EQ(text("config") + '\n', lines({{5, "five"}, {30, line}}));
         EXPECT_EQ(toast().left(9), "Committed");
         EXPECT_EQ(repository.read("config"), lines({{5, "five"}, {30, "password=hunter2"}}));
         repository.git({"reset", "--quiet", "--hard", first.hash});

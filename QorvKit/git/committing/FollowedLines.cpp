@@ -65,6 +65,10 @@ bool FollowedLines::wasTakenBack(const SeenChange& before) {
     return takenBack[before.head].contains(before.committedPath);
 }
 
+void FollowedLines::forgetCommitted(SeenChange& seen) const {
+    if (!seen.besideTakenBack.isEmpty() && !isSameInHead(seen)) seen.besideTakenBack.clear();
+}
+
 SeenChange FollowedLines::withoutWaiting(const FileChange& change, const Sides& sides, const SeenChange& before) {
     const QList<SeenChange> parts = besideTakenBack(change, sides, before);
     if (!parts.isEmpty()) return joined(parts, before.waiting);

@@ -26,6 +26,9 @@ class FollowedLines {
     // HEAD is now before the commit that the change was seen against, and the commits between them have changed the file.
     bool wasTakenBack(const SeenChange& before);
 
+    // Whoever has committed the file since has also decided about what it had from commits that were taken back.
+    void forgetCommitted(SeenChange&) const;
+
    private:
     SeenChange withoutWaiting(const FileChange&, const WorkingTree::Sides&, const SeenChange& before);
     SeenChange withBack(const FileChange&, const WorkingTree::Sides&, SeenChange part);
