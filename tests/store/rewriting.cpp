@@ -263,6 +263,34 @@ TEST_F(Rewriting, EndsAMergeByACommitOrNotAtAll) {
     EXPECT_EQ(toast(), "main already has everything in side");
 }
 
+// Git can settle a conflict by itself as the user did before.
+TEST_F(Rewriting, SaysThatConflictsAreSettledAlready) {
+    openPushed();
+    repository.git({"config", "rerere.enabled", "true"});
+    repository.git({"config", "rerere.autoUpdate", "true"});
+    onSide([&] { repository.commit("Side", "a", "side\n"); });
+    repository.commit("Own", "a", "own\n");
+    const QString before = repository.head();
+    const Merging::Target side{"refs/heads/side", "side"};
+    const std::function<void()> cases[] = {
+        [&] { run(Merging::merge, side); },
+        [&] { run(Merging::rebase, side); },
+        [&] { run(Picking::cherryPick, log("side").first(1)); },
+    };
+    cases[0]();
+    EXPECT_EQ(dialog(), "The merge stopped at conflicts");
+    resolve("a", "both\n");
+    run(Operations::proceed);
+    for (const auto& begin : cases) {
+        repository.git({"reset", "--quiet", "--hard", before});
+        begin();
+        EXPECT_EQ(dialog(), "All conflicts are settled, as you have done it before");
+        store->answerDialog(true);
+        run(Operations::proceed);
+        EXPECT_EQ(repository.git({"show", "HEAD:a"}), "both");
+    }
+}
+
 // A failed signature ends in the same state as a commit that brings nothing new. To skip it would throw it away.
 TEST_F(Rewriting, TellsAFailureFromAnEmptyCommit) {
     openPushed();
