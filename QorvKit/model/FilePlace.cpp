@@ -31,4 +31,11 @@ qint64 FilePlace::lastCheckout(const Found& found) {
     return time;
 }
 
+bool FilePlace::isStaged() {
+    isAskingGit = true;
+    const bool isToBeCommitted = Git::isStaged(path, root);
+    isAskingGit = false;
+    return isToBeCommitted;
+}
+
 }  // namespace qorv

@@ -35,6 +35,7 @@ class FilePlace : public Surroundings {
     FilePlace(const Location& root, const QString& path) : root(root), path(path) {}
     StashedChange lookInto(const QString& stash) override;
     qint64 lastCheckout(const Found&) override;
+    bool isStaged() override;
 
     const Location root;
     const QString path;

@@ -129,7 +129,7 @@ class Meeting {
     bool isBack(const Surroundings::Found& found) {
         around.letGo();
         notBack = found.bytes;
-        return !around.isGitAtWork() && around.lastCheckout(found) != found.time && around.isStillThere();
+        return !around.isGitAtWork() && !around.isStaged() && around.isStillThere();
     }
 
     // The text goes on from what the file will hold when the changes are back. Written now, it would keep them from that.

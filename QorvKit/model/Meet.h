@@ -100,6 +100,7 @@ class Surroundings {
     virtual QStringList youngStashes() = 0;        // those of the last half minute, the latest first. Asks no Git
     virtual StashedChange lookInto(const QString& stash) = 0;  // asks Git, so nothing may be held meanwhile
     virtual qint64 lastCheckout(const Found&) = 0; // when Git has written the file; others may have done so since. The same
+    virtual bool isStaged() = 0;                   // the file as it will be committed has changes. The same
     virtual qint64 now() = 0;
 };
 

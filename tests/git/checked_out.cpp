@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "support/repository.h"
+#include "support/sshd.h"
 
 #include <gtest/gtest.h>
 
@@ -12,12 +13,15 @@ namespace qorv {
 namespace {
 
 TEST(CheckedOutFiles, AreToldFromThoseThatGitHasTakenIn) {
+    const test::Host host;
     const test::Repository repo;
     repo.commit("one", "a", "1\n");
     repo.commit("two", "a", "2\n");
     const auto isCheckedOut = [&] {
         const qint64 written = files::info(repo.path("a"))->mtime;
-        return Git::lastCheckout(written, "a", repo.location()) == written;
+        const bool isHere = Git::lastCheckout(written, "a", repo.location()) == written;
+        EXPECT_EQ(Git::lastCheckout(written, "a", host.location(repo.path())) == written, isHere);
+        return isHere;
     };
     const auto write = [&](const char* bytes) {
         repo.write("a", bytes);
@@ -33,12 +37,29 @@ TEST(CheckedOutFiles, AreToldFromThoseThatGitHasTakenIn) {
     const qint64 reset = files::info(repo.path("a"))->mtime;
     write("4\n");
     EXPECT_EQ(Git::lastCheckout(0, "a", repo.location()), reset);
-    write("2\n");                                  // which it has from before
     repo.git({"add", "a"});
     EXPECT_FALSE(isCheckedOut());
+    repo.git({"reset", "--quiet", "--hard"});
+    repo.git({"hash-object", "-w", "a"});          // as `git add --all` does right after it
+    EXPECT_TRUE(isCheckedOut());
     repo.git({"gc", "--quiet", "--prune=now"});
     repo.git({"checkout", "--quiet", "--force", "main"});
     EXPECT_TRUE(isCheckedOut());
+}
+
+// The index has no time of them.
+TEST(CheckedOutFiles, MayBeInConflict) {
+    const test::Host host;
+    const test::Repository repo;
+    repo.makeConflict("a");
+    const auto isCheckedOut = [&](const Location& place) {
+        const qint64 written = files::info(repo.path("a"))->mtime;
+        return Git::lastCheckout(written, "a", place) >= written;
+    };
+    for (const Location& place : {repo.location(), host.location(repo.path())}) EXPECT_TRUE(isCheckedOut(place));
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    repo.write("a", "both\n");
+    for (const Location& place : {repo.location(), host.location(repo.path())}) EXPECT_FALSE(isCheckedOut(place));
 }
 
 }  // namespace

@@ -370,6 +370,7 @@ struct World final : Surroundings {
         return {id, {}, {}};
     }
     qint64 lastCheckout(const Found&) override { return checkedOut; }
+    bool isStaged() override { return staged.has_value(); }
     qint64 now() override { return hour * whileLong + ++ticks; }
 
     bool hasLeases = true;

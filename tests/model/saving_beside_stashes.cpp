@@ -234,6 +234,15 @@ TEST_P(SavingBesideAStash, SavesAtOnceWhereItWasApplied) {
     EXPECT_EQ(toasts, QStringList());
 }
 
+TEST_P(SavingBesideAStash, SavesAtOnceWhereItWasAppliedAndCommitted) {
+    repo.git({"stash"});
+    repo.git({"stash", "apply"});
+    repo.commit("applied");
+    type("and ", 0);
+    pass(1s);
+    EXPECT_EQ(repo.read("a.txt"), "and my one\ntwo\n");
+}
+
 // `--keep-index` leaves them in the file until a reset, before they come back.
 TEST_P(SavingBesideAStash, WaitsWhereItHasLeftWhatIsStaged) {
     repo.git({"add", "a.txt"});

@@ -10,4 +10,7 @@ namespace qorv::Git {
 // last changed. On a host only that is told, and only where the file still is what Git has written.
 qint64 lastCheckout(qint64 written, const QString& path, const Location& repo);
 
+// Its changes are to be committed, and no conflict. What `git stash --keep-index` leaves in a file is.
+bool isStaged(const QString& path, const Location& repo);
+
 }  // namespace qorv::Git
