@@ -178,7 +178,11 @@ class RandomChoices : public test::Commits {
         file.isAllOut = !include;
         file.isOut.fill(false);
         file.takenBack.fill({});
-        for (int place = 0; place < placeCount; place++) {     // what is committed by now is not chosen anew
+        forgetOutBefore(file);
+    }
+    // The user has decided anew about what is in the file, though not about what is committed by now.
+    static void forgetOutBefore(File& file) {
+        for (int place = 0; place < placeCount; place++) {
             if (!file.isChanged(place) || file.disk[place] != file.outBefore[place]) continue;
             file.outBefore[place].clear();
             file.wasAllOut = false;
@@ -210,6 +214,7 @@ class RandomChoices : public test::Commits {
         for (File& file : files) {
             const bool isCommitted = file.isAnyIn(amends);
             const Texts next = file.next(amends);
+            if (isCommitted) forgetOutBefore(file);
             for (int place = 0; place < placeCount; place++) {
                 const bool stays = isCommitted && file.isChanged(place) && next[place] != file.disk[place];
                 if (isCommitted || !amends) file.isOutOfLast[place] = stays;
