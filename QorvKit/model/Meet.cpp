@@ -145,7 +145,8 @@ class Meeting {
         }
         if (!lacksThem) take(whole, found.time - young);
         const bool isTyped = text.isAsked || text.isGoingOn || text.text;
-        if (lacksThem || !isTyped) take(found.bytes, lacksThem ? found.time - young : found.time);
+        if (lacksThem) take(found.bytes, found.time - young);
+        else if (!isTyped && found.bytes != known) goOnFrom(found.bytes, known);       // the stash has all of that
         return end(Met::State::Aside);
     }
 
@@ -170,7 +171,8 @@ class Meeting {
     // A text that was opened after that version had been written knows nothing of the words that it lacks, which had been saved
     // too late for its writer.
     void meetFirst(const Surroundings::Found& found, qint64 readUntil) {
-        const QByteArray last = lastSeen(), read = note(last, found.bytes, readUntil);
+        const QByteArray last = lastSeen(), read = readBy(last, found.bytes, readUntil);
+        remember(Step{last, read, found.bytes});
         if (found.bytes == known && read != last) mended = joinedVersions(read, last, found.bytes);
         if (mended == found.bytes) mended.reset();
     }
@@ -190,18 +192,20 @@ class Meeting {
 
     // `readUntil`: of the saves after that its writer may know nothing.
     void take(const QByteArray& version, qint64 readUntil) {
-        if (version == known) return;
-        met.theirs.append({note(known, version, readUntil), version});
+        if (version != known) goOnFrom(version, readBy(known, version, readUntil));
+    }
+
+    // `read`: by its writer.
+    void goOnFrom(const QByteArray& version, const QByteArray& read) {
+        met.theirs.append({read, version});
+        remember(Step{known, read, version});
         known = version;
     }
 
-    // Answers with what its writer had read.
-    QByteArray note(const QByteArray& before, const QByteArray& version, qint64 readUntil) {
+    QByteArray readBy(const QByteArray& before, const QByteArray& version, qint64 readUntil) const {
         const auto mayBeUnread = [&](const Save& save) { return save.isInDoubt || save.time > readUntil; };
-        const auto& saves = file().saves;
-        const QByteArray read = isCutOff(version, saves) ? version : readBefore(saves, before, version, mayBeUnread);
-        remember(Step{before, read, version});
-        return read;
+        const auto& saves = met.file.saves;
+        return isCutOff(version, saves) ? version : readBefore(saves, before, version, mayBeUnread);
     }
 
     // It has arrived after all.

@@ -400,7 +400,7 @@ struct Editor {
         const QByteArray now = bytes();
         const int version = text->version;
         const auto typed = text->isDirty() ? std::optional(now) : std::nullopt;
-        const Met met = qorv::meet({text->disk.bytes, typed, false, isGoingOn}, *record, world);
+        const Met met = qorv::meet({text->disk.bytes, typed, isAsked, isGoingOn}, *record, world);
         *record = met.file;
         world.onItsWay = 0;
         for (const auto& [before, theirs] : met.theirs)
@@ -414,7 +414,7 @@ struct Editor {
     World& world;
     const std::shared_ptr<FileRecord> record;
     std::shared_ptr<EditorSession> text = sessionOf(textOf(0));
-    bool isGoingOn = true, isLost = false;
+    bool isAsked = false, isGoingOn = true, isLost = false;
     bool isSecond = false;
 };
 
@@ -510,6 +510,27 @@ TEST(TextOpenedAfterAStash, HasNothingOfIt) {
         editor.meet();
         EXPECT_EQ(namesOf(world.file), namesOf(before | 1 << 1)) << world.told;
     }
+}
+
+// What was saved before the stash has read the file is away with it: as something new it would be there twice when that is back.
+TEST(TextBesideAStash, IsSetBackWithItsFile) {
+    areInOneSentence = true;
+    Choices choices;
+    choices.begin(0);
+    World world("s", choices);
+    Editor editor(world);
+    editor.isGoingOn = false;
+    for (const int word : {1, 2}) {
+        editor.isAsked = word == 2;                // he doesn't wait for `git stash`, which has begun
+        if (editor.isAsked) world.tellStep();
+        editor.type(word);
+        editor.meet();
+    }
+    editor.isAsked = false;
+    while (world.tellStep()) {}
+    EXPECT_EQ(world.stashes.front().words, Words(1 << 1 | 1 << 2));
+    editor.meet();
+    EXPECT_EQ(editor.bytes(), textOf(0)) << world.told;
 }
 
 // The first one takes in what Git has taken back, and writes. Then nothing tells any more that it was Git.
