@@ -263,6 +263,20 @@ TEST_P(SavingBesideAStash, ShowsTheCommittedTextWhereNobodyTypes) {
     EXPECT_EQ(text(), "one\ntwo");
 }
 
+// He may build there what he has just typed.
+TEST_P(SavingBesideAStash, SavesWhatWasTypedSinceWhenTheWindowIsLeft) {
+    pass(31s);
+    repo.git({"stash"});
+    look();
+    type("and ", 0);
+    pass(1s);
+    EXPECT_EQ(repo.read("a.txt"), committed);
+    setAppActive(false);
+    settle();
+    EXPECT_EQ(repo.read("a.txt"), "and one\ntwo\n");
+    setAppActive(true);
+}
+
 TEST_P(SavingBesideAStash, ShowsTheCommittedTextAtOnceWhereTheStashIsFromHere) {
     const auto typeOn = [&] { type("and ", 1); };
     const std::pair<const char*, std::function<void()>> cases[] = {
