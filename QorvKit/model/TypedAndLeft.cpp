@@ -112,6 +112,7 @@ void TypedText::bringBack(const EditorSession::Unsaved& hidden, const EditorSess
 }
 
 void TypedText::takeOver(TypedText& other) {
+    for (const Text& text : std::exchange(other.lookedAfter, {})) lookBack(text);
     histories.add(std::exchange(other.histories, {}));
     saveLeft();
 }
@@ -145,7 +146,9 @@ void TypedText::keep(const Text& text, Announce announce) {
 // A formatter, say, has read the file before the last save, and writes it now that nobody looks at it any more. A host may tell
 // of it long after that.
 void TypedText::lookBack(const Text& text) {
+    lookedAfter.append(text);
     spawn(viewer.weak_from_this(), [this, text]() -> Task<> {
+        const auto ended = guard(viewer.shared_from_this(), [this, text] { lookedAfter.removeOne(text); });
         const auto file = TextFile::of(text->root, text->path);
         const qint64 last = file->lastSave;        // after the next one another text looks back
         const double end = seconds() + longestFormatting;

@@ -156,6 +156,7 @@ class TypedText final {
     Text session;                                  // of the shown text; none: it can't be edited
     Observed<QList<Text>> sent;                    // once for each write that host or disk have not answered
     QList<Text> pursued;                           // by `bringTogether`
+    QList<Text> lookedAfter;                       // by `lookBack`: others may write over what was saved of them
     int looks = 0;                                 // under way
     QHash<Location, int> refusals;                 // by hosts, of texts in each repository; they grow
     double stashedSince = 0;                       // the text waits for them

@@ -169,6 +169,26 @@ TEST_F(ViewerOnHost, TakesWhatWasTypedForAFileThatCameLate) {
     EXPECT_EQ(toasts, QStringList());
 }
 
+TEST_F(ViewerOnHost, KeepsWhatAFormatterThereHasNotReadOfAFileThatCameLate) {
+    repo.commit("First", "file.txt", "1\n2\n");
+    cut();
+    DiffRequest request = file(repo, "file.txt");
+    request.root = host.location(repo.path());
+    viewer->display(request);
+    viewer->focus();
+    robot::type(window.get(), "typed ");
+    ASSERT_TRUE(waitFor([&] { return !viewer->isLoading.peek() && viewer->document.peek(); }, 20s));
+    show(change("other.txt", DiffRequest::File()));
+    mend();
+    const auto project = test::projectOf(request.root);
+    const auto comesTo = [&](const QByteArray& expected) {
+        return waitFor([&] { return clock.advance(1s), test::refreshed(*project) && repo.read("file.txt") == expected; }, 20s);
+    };
+    ASSERT_TRUE(comesTo("typed 1\n2\n"));
+    repo.write("file.txt", "1\ntwo\n");
+    EXPECT_TRUE(comesTo("typed 1\ntwo\n")) << repo.read("file.txt").toStdString();
+}
+
 // It has read the file before the last save, and writes it after that. What Git writes was never meant to have the words.
 TEST_F(ViewerOnHost, KeepsWhatAFormatterThereHasNotRead) {
     repo.commit("First", "file.txt", "1\n2\n");
