@@ -163,17 +163,18 @@ class Meeting {
             if (found.isOurs) takeOurs(found);
             else meetFirst(found, std::max(found.time - young, checkedOut));
         }
-        if (found.bytes != known && !goesAfterOthers(found.bytes)) take(found.bytes, found.time - young);
+        if (found.bytes != known && goesAfterOthers(found.bytes)) mended.reset();          // it gets the words on that way
+        else take(found.bytes, found.time - young);
         around.remember();
-        return !met.theirs.isEmpty() && end(Met::State::Together);
+        return !mended && !met.theirs.isEmpty() && end(Met::State::Together);
     }
 
-    // A text that was opened after that version had been written knows nothing of the words that it lacks, which had been saved
-    // too late for its writer.
+    // A text that was opened since the last version knows nothing of the words that this one lacks, which had been saved too late
+    // for its writer.
     void meetFirst(const Surroundings::Found& found, qint64 readUntil) {
-        const QByteArray last = lastSeen(), read = readBy(last, found.bytes, readUntil);
+        const QByteArray last = lastSeen(), whole = mended.value_or(last), read = readBy(last, found.bytes, readUntil);
         remember(Step{last, read, found.bytes});
-        if (found.bytes == known && read != last) mended = joinedVersions(read, last, found.bytes);
+        mended = read == whole ? std::nullopt : joinedVersions(read, whole, found.bytes);
         if (mended == found.bytes) mended.reset();
     }
 
@@ -210,6 +211,7 @@ class Meeting {
 
     // It has arrived after all.
     void takeOurs(const Surroundings::Found& found) {
+        mended.reset();
         if (found.bytes == known) return;
         met.theirs.append({found.bytes, found.bytes});
         remember(Step{known, known, found.bytes});

@@ -552,6 +552,31 @@ TEST(TwoTextsOfOneFile, TakeInTheSame) {
     EXPECT_EQ(second.bytes(), textOf(world.file));
 }
 
+// Agents that had read the file before a save have written over it. Who opens it then has never seen what was saved, and meets a
+// version that is newer still.
+TEST(TextOpenedSince, BringsBackWhatWasWrittenOver) {
+    for (const char* others : {"a", "aa"}) {
+        areInOneSentence = false;
+        Choices choices;
+        choices.begin(0);
+        World world(others, choices);
+        Editor left(world);
+        left.type(1);
+        world.tellStep();                          // the agent has read it
+        left.meet();
+        ASSERT_EQ(world.file, Words(1 << 1));
+        while (world.command == 0) world.tellStep();
+        Editor opened(world, left.record);
+        opened.text = sessionOf(textOf(world.file));
+        while (world.tellStep()) {}
+        const Words lines = world.file;
+        opened.type(2);
+        for (int look = 0; look < 3; ++look) opened.meet();
+        EXPECT_EQ(namesOf(world.file), namesOf(lines | 1 << 1 | 1 << 2)) << world.told;
+        EXPECT_EQ(opened.bytes(), textOf(world.file));
+    }
+}
+
 // Taken for one that is cut off, a version brings nothing new, and an older text would be written over it.
 TEST(CutOffVersion, IsShorterThanWhatWasSaved) {
     const QList<Save> longer = {{"one\n", "my one\n"}}, asLong = {{"one\n", "two\n"}};
