@@ -5,11 +5,14 @@
 #include "platform/files/files.h"
 #include "refusal.h"
 #include "sound_repository.h"
+#include "support/disks.h"
 #include "support/sshd.h"
 
 #include <gmock/gmock.h>
 
 #include <thread>
+
+#include <unistd.h>
 
 namespace qorv {
 namespace {
@@ -28,6 +31,19 @@ class Stashes : public testing::Test {
     const test::SoundRepository repo;
     const Location here = repo.location();
 };
+
+// The changes have gone from the other files by then, as if they were lost.
+TEST_F(Stashes, AreNamedWhereAFileCouldNotBeSetBack) {
+    if (!test::canMount()) GTEST_SKIP();
+    const test::SmallDisk disk(4'000'000);
+    repo.commit("large", "large", QByteArray(1'000'000, 'x'));
+    repo.git({"clone", "--quiet", repo.path(), disk.path("repo")});
+    for (const char* name : {"a", "large"}) disk.write(QString("repo/") + name, "mine\n");
+    disk.fill();
+    ASSERT_EQ(truncate(qPrintable(disk.path("filler")), files::info(disk.path("filler"))->size - 400'000), 0);
+    const QString said = refusal([&] { Git::stash("half", false, disk.location().child("repo")); });
+    EXPECT_TRUE(said.contains("also in git's stash: “half”")) << qPrintable(said);
+}
 
 TEST_F(Stashes, AreListedAndTakenOutByWhatTheyAre) {
     const test::Host host;

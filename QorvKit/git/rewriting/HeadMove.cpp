@@ -89,8 +89,7 @@ HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
     try {
         resetTo(to, mode, repo, environment);
     } catch (Error& error) {                       // on a full disk it may have got half-way
-        const QString kept = say("\nYour local changes are also in git's stash: “%1”.", "\n你的本地改动也保存在贮藏里：“%1”。");
-        if (move.snapshot) quietly([&] { error.text += fill(kept, listed(*move.snapshot, repo).shortMessage()); });
+        if (move.snapshot) quietly([&] { error.text += '\n' + alsoInStash(listed(*move.snapshot, repo)); });
         throw;
     }
     move.after = headCommit(repo);

@@ -99,13 +99,19 @@ QList<FileChange> untrackedFiles(const StashEntry& entry, const Location& repo) 
 // waits for the lock, or fails with the reason.
 static void waitForIndex(const Location& repo) { runData({"update-index", "--force-write-index"}, repo); }
 
-// Makes a stash.
+QString alsoInStash(const StashEntry& entry) {
+    return fill(say("Your local changes are also in git's stash: “%1”.", "你的本地改动也保存在贮藏里：“%1”。"), entry.shortMessage());
+}
+
+// Makes a stash. It is in the list before Git sets the files back, which may fail half-way.
 static void push(const QStringList& command, const QList<StashEntry>& before, const Location& repo) {
     try {
         runData(command, repo);
-    } catch (const Failure& failure) {
+    } catch (Failure& failure) {
+        const QList<StashEntry> after = stashes(repo);
+        if (after != before && !after.isEmpty()) failure.text += '\n' + alsoInStash(after.first());
         const bool hasReason = failure.isOutput && !says(failure, Said::indexNotWritten);
-        if (hasReason || stashes(repo) != before) throw;
+        if (hasReason || after != before) throw;
         waitForIndex(repo);
         runData(command, repo);
     }

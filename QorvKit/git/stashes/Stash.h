@@ -21,6 +21,7 @@ void bringBack(const QString& stash, const Location& repo);  // the same for the
 void dropStash(const StashEntry& entry, const Location& repo);
 void storeStash(const StashEntry& entry, const Location& repo);                      // puts a dropped one back
 StashEntry listStash(const QString& hash, const QString& message, const Location& repo);       // of a stash in no list yet
+QString alsoInStash(const StashEntry&);                      // to be told where something else has failed half-way
 
 // The latest entry, read from the disk alone, if it has edits that were to come back by themselves (OwnEdits.h).
 std::optional<StashEntry> leftAside(const Location& gitDirectory);
