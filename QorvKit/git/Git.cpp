@@ -152,11 +152,17 @@ static std::optional<QString> lockIn(const QString& said, const Location& folder
                 displayLocation(place));
 }
 
+// `git switch` leaves out the files that it cannot write, as in a folder of another user, and ends with success.
+static bool lacksFiles(const QStringList& arguments, const process::Output& ended) {
+    return subcommand(arguments) == "switch" && says(decode(whoSaid(ended.err).git), Said::fileNotWritten);
+}
+
 static QByteArray runOnce(const QStringList& arguments, const Location& folder, const RunOptions& options) {
     const std::optional<SSHTarget> host = folder.sshTarget();
     const process::Output result = host ? runOnHost(arguments, folder, *host, options) : runHere(arguments, folder, options);
     if (result.timedOut) throw Failure{{.text = say("The server does not answer.", "服务器没有响应。"), .code = 128}};
-    if (result.exit.signal == 0 && options.okStatuses.contains(result.exit.status)) {
+    const bool isFine = result.exit.signal == 0 && options.okStatuses.contains(result.exit.status);
+    if (isFine && !lacksFiles(arguments, result)) {
         if (subcommand(arguments) == "fetch") forgetFailure(folder);
         return result.out;
     }
@@ -170,7 +176,7 @@ static QByteArray runOnce(const QStringList& arguments, const Location& folder, 
                             problem.text.section('\n', 0, 0));
     }
     const QString said = withoutServer(problem.text);
-    if (const auto full = fullDiskIn(said, folder)) throw Failure{{.text = *full, .code = problem.code}};
+    if (const auto full = fullDiskIn(said, folder)) throw Failure{{.text = *full, .code = diskIsFull}};
     if (const auto lock = lockIn(said, folder)) throw Failure{{.text = *lock, .code = problem.code}};
     throw problem;
 }

@@ -21,7 +21,7 @@
 namespace qorv::Git {
 
 // Git ended with a status that the caller does not accept: `code` is the status, `text` what Git said. The lines of a
-// conflict come first, since they tell more than the error after them.
+// conflict come first, since they tell more than the error after them. Thrown after a success as well where files are missing.
 struct Failure : Error {};
 
 struct RunOptions {

@@ -57,6 +57,7 @@ inline constexpr std::pair<Said, const char*> phrases[] = {
     {Said::fileNotWritten, "smudge filter"},
     {Said::fileNotWritten, "unable to create file"},
     {Said::fileNotWritten, "unable to write file"},
+    {Said::fileNotWritten, "unable to unlink old"},
     {Said::indexNotWritten, "could not write index"},
     {Said::noIdentity, "Please tell me who you are"},
     {Said::notSigned, "gpg failed to sign"},
@@ -95,6 +96,13 @@ inline std::optional<QString> refusingHook(const Error& error) {
     const int hook = firstHook - error.code;
     return hook >= 0 && hook < int(std::size(refusingHooks)) ? std::optional(QString(refusingHooks[hook])) : std::nullopt;
 }
-inline bool says(const Error& error, Said what) { return !refusingHook(error) && says(error.text, what); }
+
+// The `code` where the disk was full. The text tells which one in our words, and has none of Git.
+inline constexpr int diskIsFull = -4;
+
+inline bool says(const Error& error, Said what) {
+    if (error.code == diskIsFull) return what == Said::fileNotWritten;
+    return !refusingHook(error) && says(error.text, what);
+}
 
 }  // namespace qorv::Git

@@ -11,6 +11,7 @@
 #include "git/rewriting/Replaying.h"
 #include "git/stashes/Stash.h"
 #include "git/status/RepoOperation.h"
+#include "platform/files/files.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
@@ -19,6 +20,7 @@
 #include "remote/SSHSession.h"
 #include "sound_repository.h"
 #include "support/application.h"
+#include "support/disks.h"
 #include "support/sshd.h"
 
 #include <QFile>
@@ -306,6 +308,44 @@ TEST_F(HeadMoves, LeaveNothingHalfDoneWhenAFilterFails) {
         EXPECT_EQ(repo.head(), first) << name;
         EXPECT_EQ(repo.git({"stash", "list"}), "") << name;
     }
+}
+
+TEST_F(HeadMoves, LeaveNothingHalfDoneOnAFullDisk) {
+    if (!test::canMount()) GTEST_SKIP();
+    const test::SmallDisk disk(4'000'000);
+    for (const char* name : {"a", "b"}) repo.write(name, QByteArray(20'000, 'x'));
+    const QString first = repo.commit("first");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    for (const char* name : {"a", "b"}) repo.write(name, QByteArray(20'000, 'y'));
+    repo.commit("large", "large", QByteArray(1'000'000, 'z'));
+    repo.git({"clone", "--quiet", "--branch=side", repo.path(), disk.path("repo")});
+    const Location small = disk.location().child("repo");
+    Git::run({"switch", "--quiet", "--create", "main", first}, small);
+    disk.fill();
+    ASSERT_EQ(truncate(qPrintable(disk.path("filler")), files::info(disk.path("filler"))->size - 400'000), 0);
+
+    const std::pair<const char*, std::function<void()>> steps[] = {
+        {"switch", [&] { Git::switchBranch("side", small); }},
+        {"merge", [&] { Git::merge("side", false, small); }},
+        {"rebase", [&] { Git::rebase("side", false, small); }},
+    };
+    for (const auto& [name, step] : steps) {
+        EXPECT_NE(refusal(step), "") << name;
+        EXPECT_EQ(Git::run({"status", "--porcelain"}, small), "") << name;
+        EXPECT_EQ(Git::headCommit(small), first) << name;
+    }
+}
+
+// Git calls it a success when it has written its index, and the next commit would cut the file off for everybody.
+TEST_F(HeadMoves, TellThatFilesOfABranchCouldNotBeWritten) {
+    if (!test::canMount()) GTEST_SKIP();
+    const test::SmallDisk disk(1'000'000);
+    repo.commit("first");
+    repo.git({"worktree", "add", "--quiet", disk.path("tree")});
+    repo.commit("large", "large", QByteArray(1'000'000, 'z'));
+    const auto shortfall = Git::detachHead("main", disk.location().child("tree"));
+    ASSERT_TRUE(shortfall);
+    EXPECT_EQ(shortfall->kind, Git::Shortfall::Kind::filesNotWritten);
 }
 
 TEST_F(HeadMoves, HardResetSparesARepositoryInTheWay) {

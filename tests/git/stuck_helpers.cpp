@@ -51,8 +51,8 @@ TEST_F(StuckHelpers, LeaveTheBranchCheckedOutWhenTheyAreHooks) {
         const auto stopping = stop("post-checkout", listens ? 1 : 2, helpers);
         const process::HelperScope scope(helpers);
         const QString branch = listens ? "one" : "two";
-        const Git::HookFailure hook = Git::switchToNewBranch(branch, {}, repo.location());
-        EXPECT_TRUE(hook && hook->wasStopped) << "it has not failed by itself";
+        const auto shortfall = Git::switchToNewBranch(branch, {}, repo.location());
+        EXPECT_TRUE(shortfall && shortfall->kind == Git::Shortfall::Kind::hookStopped) << "it has not failed by itself";
         EXPECT_EQ(repo.git({"branch", "--show-current"}), branch);
     }
 }
@@ -68,8 +68,8 @@ TEST_F(StuckHelpers, AreSeenAndStoppedOnAHostToo) {
         const auto stopping = stop("post-checkout", 1, helpers);
         const process::HelperScope scope(helpers);
         const QString branch = "b" + QString::number(host.target().port.value_or(0));
-        const Git::HookFailure hook = Git::switchToNewBranch(branch, {}, host.location(repo.path()));
-        EXPECT_TRUE(hook && hook->wasStopped);
+        const auto shortfall = Git::switchToNewBranch(branch, {}, host.location(repo.path()));
+        EXPECT_TRUE(shortfall && shortfall->kind == Git::Shortfall::Kind::hookStopped);
         EXPECT_EQ(repo.git({"branch", "--show-current"}), branch);
     }
 }

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/rewriting/HookFailure.h"
+#include "git/branches/Shortfall.h"
 #include "platform/files/location.h"
 
 #include <QString>
@@ -11,10 +11,11 @@
 
 namespace qorv::Git {
 
-HookFailure switchBranch(const QString& name, const Location& repo);                        // a local one that exists
-HookFailure switchToTrackingBranch(const QString& remoteBranch, const QString& name, const Location& repo);     // "origin/main"
+std::optional<Shortfall> switchBranch(const QString& name, const Location& repo);                  // a local one that exists
+// It follows that one, such as "origin/main".
+std::optional<Shortfall> switchToTrackingBranch(const QString& remoteBranch, const QString& name, const Location& repo);
 // The new branch follows no other.
-HookFailure switchToNewBranch(const QString& name, const std::optional<QString>& start, const Location& repo);
-HookFailure detachHead(const QString& revision, const Location& repo);
+std::optional<Shortfall> switchToNewBranch(const QString& name, const std::optional<QString>& start, const Location& repo);
+std::optional<Shortfall> detachHead(const QString& revision, const Location& repo);
 
 }  // namespace qorv::Git

@@ -33,8 +33,8 @@ QSet<QString> checkedOutBranches(const Location& repo) {
     return branches;
 }
 
-HookFailure addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo,
-                        const std::optional<QString>& tracking) {
+std::optional<Shortfall> addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo,
+                                     const std::optional<QString>& tracking) {
     checkRevisions({branch});
     QStringList command = {"worktree", "add"};
     if (newBranch) command += {"-b", branch};
@@ -49,7 +49,7 @@ HookFailure addWorktree(const QString& path, const QString& branch, bool newBran
         // Git takes a half-made one away again.
         const auto isIt = [&](const Worktree& worktree) { return realPath(worktree.path) == realPath(path); };
         if (files::isEmptyFolder(path) || !files::exists(path) || std::ranges::none_of(worktrees(repo), isIt)) throw;
-        return hookBehind(failure);
+        return shortfallOf(failure);
     }
     return {};
 }

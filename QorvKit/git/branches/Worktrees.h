@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "git/rewriting/HookFailure.h"
+#include "git/branches/Shortfall.h"
 #include "platform/files/location.h"
 
 #include <QList>
@@ -26,7 +26,7 @@ QSet<QString> checkedOutBranches(const Location& repo);                      // 
 QList<Worktree> worktrees(const Location& repo);
 
 // Checks a branch out in a new folder. Where there is none of that name it is made: from HEAD, or to follow "origin/review".
-HookFailure addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo,
-                        const std::optional<QString>& tracking = {});
+std::optional<Shortfall> addWorktree(const QString& path, const QString& branch, bool newBranch, const Location& repo,
+                                     const std::optional<QString>& tracking = {});
 
 }  // namespace qorv::Git

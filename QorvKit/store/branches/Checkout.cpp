@@ -30,15 +30,15 @@ QString done(const QString& name) { return fill(say("Checked out %1", "已检出
 struct LeftBehind {
     QString tip;                                   // where HEAD was
     Git::CommitRange made;                         // there, and now on no branch
-    Git::HookFailure hook;
+    std::optional<Git::Shortfall> shortfall;
 };
 
 LeftBehind takeStep(const Step& step, const Location& repo) {
     const QString tip = quietly([&] { return Git::currentBranch(repo) ? QString() : Git::headCommit(repo); });
-    const Git::HookFailure hook = step(repo);
-    if (tip.isEmpty()) return {.hook = hook};
+    const auto shortfall = step(repo);
+    if (tip.isEmpty()) return {.shortfall = shortfall};
     return {tip, quietly([&] { return Git::isAncestor(tip, "HEAD", repo) ? Git::CommitRange() : Git::onNoBranch(tip, repo); }),
-            hook};
+            shortfall};
 }
 
 void offerToKeep(AppStore& store, Project& project, const LeftBehind& left) {
@@ -94,7 +94,7 @@ void carryAlong(AppStore& store, Project& project, const QString& name, const St
         }
         const bool areBack = left == Git::LeftEdits();
         const QString message = areBack ? say("Checked out %1 · your changes came along", "已检出 %1 · 本地改动已带过来") : done("%1");
-        tellDone(store, fill(message, name), behind.hook);
+        tellDone(store, fill(message, name), behind.shortfall);
         EditsAside::tell(store, *kept, done(name), left);
         if (areBack) offerToKeep(store, *kept, behind);      // otherwise the stash is based on these commits, and keeps them
     });
@@ -212,12 +212,18 @@ void askNewBranch(AppStore& store, Project& project, const NewBranch& wanted) {
     });
 }
 
-void tellDone(AppStore& store, const QString& message, const Git::HookFailure& hook) {
-    if (!hook) return store.showToast(message);
-    if (hook->wasStopped) return store.showToast(fill(say("%1 · its hook was stopped", "%1 · 钩子已停止"), message));
-    const auto show = [&store, said = hook->said] {
-        store.showError(say("A hook failed", "有个钩子失败了"), Error{.text = said, .isOutput = true});
-    };
+void tellDone(AppStore& store, const QString& message, const std::optional<Git::Shortfall>& shortfall) {
+    if (!shortfall) return store.showToast(message);
+    using Kind = Git::Shortfall::Kind;
+    if (shortfall->kind == Kind::filesNotWritten) {
+        return store.showError(fill(say("%1, but not all of its files", "%1，但不是所有文件"), message), shortfall->reason,
+                               say("Those that could not be written look changed or deleted in the list. "
+                                   "Roll them back there once they can be written, or leave them out of your commits.",
+                                   "无法写入的文件在列表中显示为已修改或已删除。等它们可以写入后，请在列表中回滚，或不要把它们放进提交。"));
+    }
+    if (shortfall->kind == Kind::hookStopped)
+        return store.showToast(fill(say("%1 · its hook was stopped", "%1 · 钩子已停止"), message));
+    const auto show = [&store, reason = shortfall->reason] { store.showError(say("A hook failed", "有个钩子失败了"), reason); };
     store.showToast(fill(say("%1 · a hook failed", "%1 · 有个钩子失败了"), message), ToastAction{say("Show", "显示"), show});
 }
 
@@ -227,7 +233,7 @@ void run(AppStore& store, Project& project, const QString& name, Step step) {
     Activity::run(store, project, title, Activity::Stop::refused, [&store, name, step](std::shared_ptr<Project> kept) -> Task<> {
         const auto switched = co_await Activity::change(*kept, [step, repo = kept->url] { return takeStep(step, repo); });
         if (switched) {
-            tellDone(store, done(name), switched->hook);
+            tellDone(store, done(name), switched->shortfall);
             co_return offerToKeep(store, *kept, *switched);
         }
         const auto again = [&store, name, step, kept] { run(store, *kept, name, step); };

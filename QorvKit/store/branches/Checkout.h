@@ -4,7 +4,7 @@
 #pragma once
 
 #include "git/branches/GitRef.h"
-#include "git/rewriting/HookFailure.h"
+#include "git/branches/Shortfall.h"
 
 #include <functional>
 
@@ -26,11 +26,11 @@ struct NewBranch {
 void askNewBranch(AppStore&, Project&, const NewBranch& = {});
 
 // The frame of all checkouts. The engine function may run twice: once refused, once after the changes are put aside.
-using Step = std::function<Git::HookFailure(const Location& repo)>;
+using Step = std::function<std::optional<Git::Shortfall>(const Location& repo)>;
 void run(AppStore&, Project&, const QString& name, Step);
 
 // What has worked is told as such, with the words of a hook that failed behind a button.
-void tellDone(AppStore&, const QString& message, const Git::HookFailure&);
+void tellDone(AppStore&, const QString& message, const std::optional<Git::Shortfall>&);
 
 }  // namespace Checkout
 }  // namespace qorv
