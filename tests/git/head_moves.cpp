@@ -212,9 +212,13 @@ TEST_F(HeadMoves, SpareAnIgnoredFileWhereAFolderComes) {
     const QString theirs = repo.commit("theirs");
     repo.git({"reset", "--quiet", "--hard", first});
     repo.write("build", "mine\n");
-    for (const auto& step : {std::function([&] { Git::merge(theirs, false, here); }), {[&] { Git::cherryPick({theirs}, here); }}})
-        EXPECT_EQ(Git::overwrittenFiles(refusal(step)), QStringList("build"));
-    EXPECT_EQ(repo.read("build"), "mine\n");
+    const test::Host host;
+    for (const Location& location : {here, host.location(repo.path())}) {
+        for (const auto& step : {std::function([&] { Git::merge(theirs, false, location); }),
+                                 {[&] { Git::cherryPick({theirs}, location); }}})
+            EXPECT_EQ(Git::overwrittenFiles(refusal(step)), QStringList("build"));
+        EXPECT_EQ(repo.read("build"), "mine\n");
+    }
 }
 
 // Git would write over ignored ones, and name another in words of their own.

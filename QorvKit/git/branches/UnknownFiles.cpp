@@ -5,6 +5,7 @@
 #include "git/Revisions.h"
 #include "git/WorkingTree.h"
 #include "git/committing/IndexEntries.h"
+#include "git/files/Folders.h"
 #include "git/history/Changes.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -34,21 +35,11 @@ void refuseUnknown(const QStringList& kind, const QStringList& files, const Loca
 
 const QStringList ignored = {"--ignored", "--exclude-standard"};        // Git itself refuses to overwrite all other new files
 
-// What lies in these places, or is a file where a folder above them comes.
+// What lies in these places, or is a file where a folder above them comes. Of a host's places Git is asked anyway.
 QStringList presentAt(const QStringList& places, const Location& repo) {
-    if (repo.isRemote()) return places;
-    QStringList found;
-    for (const QString& path : places) {
-        if (files::info(repo.child(path).path())) {
-            found.append(path);
-            continue;
-        }
-        for (const QString& folder : ancestorPaths(path))
-            if (const auto info = files::info(repo.child(folder).path()); info && info->kind != files::Kind::Folder)
-                found.append(folder);
-    }
-    found.removeDuplicates();
-    return found;
+    QStringList found = places;
+    if (!repo.isRemote()) found.removeIf([&](const QString& path) { return !files::info(repo.child(path).path()); });
+    return found + WorkingTree::filesInTheWay(places, repo);
 }
 
 // `writing` is a command that lists the files to be written. Those that HEAD has renamed since one of `bases` are written under
