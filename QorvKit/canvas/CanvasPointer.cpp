@@ -294,9 +294,9 @@ void CodeCanvasView::settleClick() {
 void CodeCanvasView::leaveEvent(QEvent*) { updateHover({}); }
 
 // Whose lines a conflict's button takes. After a pull with a rebase, "incoming" ones are the user's own.
-static QString tipOf(const CanvasButton* button, const QList<ConflictBlock>& conflicts, const QStringList& lines) {
-    if (!button || button->kind != CanvasButton::conflict) return {};
-    const QString name = conflicts[button->index].nameOf(button->choice, lines);
+static QString tipOf(const CanvasButton& button, const QList<ConflictBlock>& conflicts, const DiffDocument& document) {
+    if (button.kind != CanvasButton::conflict) return {};
+    const QString name = conflicts[button.index].nameOf(button.choice, document.right->lines);
     return name.isEmpty() ? name : "<p style='white-space:pre'>" + name.toHtmlEscaped() + "</p>";
 }
 
@@ -310,7 +310,7 @@ void CodeCanvasView::updateHover(std::optional<QPointF> point) {
 
     const bool isSameButton = button ? hoveredButton && hoveredButton->isSameAs(*button) : !hoveredButton;
     if (!isSameButton || fold != hoveredFold || isNearBar != sidewaysHot) update();
-    if (!isSameButton) setToolTip(tipOf(button, conflicts, document->right->lines));
+    if (!isSameButton) setToolTip(button ? tipOf(*button, conflicts, *document) : QString());
     hoveredButton = button ? std::optional(*button) : std::nullopt;
     hoveredFold = fold;
     sidewaysHot = isNearBar;

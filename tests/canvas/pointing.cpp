@@ -105,6 +105,16 @@ TEST_F(CanvasPointing, ButtonsActWhenReleasedWherePressed) {
     EXPECT_EQ(canvas->hunkAt(tick), 0);
 }
 
+// Only the sanitizers notice a text that is read after it has gone.
+TEST_F(CanvasPointing, ThePointerLeavesAButtonWhoseTextHasGone) {
+    canvas->setShowsRevertButtons(true);
+    show({" a", "+new", " b"}, CanvasMode::sideBySide);
+    robot::move(window.get(), button(CanvasButton::revert, 0)->frame.center());
+    container->show(nullptr, CanvasMode::sideBySide, false);
+    robot::move(window.get(), {300, 300});
+    EXPECT_EQ(canvas->toolTip(), QString());
+}
+
 TEST_F(CanvasPointing, ConflictsAreSettledByTheirButtons) {
     const QStringList lines{"<<<<<<< HEAD", "a", "=======", "b", ">>>>>>> Stashed <changes>"};
     container->show(test::textAlone(lines), CanvasMode::sideBySide, false);
