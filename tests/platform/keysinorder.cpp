@@ -2,7 +2,9 @@
 
 #include "platform/input/keysinorder.h"
 
+#include "platform/input/input.h"
 #include "platform/testing/fakes.h"
+#include "platform/testing/robot.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window.h"
 #include "support/application.h"
@@ -48,6 +50,9 @@ struct Method : QPlatformInputContext {
             connection.registerVirtualObject("/", &deaf);
         });
     }
+    QStringList* told = nullptr;
+    void commit() override { *told << "commit"; }
+    void reset() override { *told << "reset"; }
     bool filterEvent(const QEvent* event) override {
         const QChar letter = static_cast<const QKeyEvent*>(event)->text().front();
         if (letter.isDigit()) return false;        // answered at once
@@ -84,6 +89,30 @@ TEST(KeysInOrder, KeepsThemWhenAnInputMethodAnswersSomeLaterOrNever) {
     EXPECT_TRUE(waitFor([&] { return letters->typed == "a1b2c3?d4"; })) << letters->typed.toStdString();
     type("e");
     EXPECT_TRUE(waitFor([&] { return letters->typed.endsWith("?d4e"); }));
+}
+
+// While it composes in a window of its own, nothing stands in the field either: only the end of both may reset it.
+TEST(KeysInOrder, LetAnInputMethodForgetWhatWasCancelledWhenTheKeyboardLeaves) {
+    test::application();
+    ASSERT_FALSE(isComposing());
+    Window window({.size = {200, 100}, .leastSize = {100, 100}});
+    auto* letters = new Letters;
+    letters->setAttribute(Qt::WA_InputMethodEnabled);
+    window.setContent(letters);
+    window.bringForward();
+    ASSERT_TRUE(waitFor([&] { return window.isActiveWindow(); }));
+    giveFocus(letters);
+
+    QStringList told;
+    auto method = std::make_unique<Method>();
+    method->told = &told;
+    OrderedInputContext context(std::move(method));
+    robot::compose(u"ni"_qs);
+    context.commit();
+    robot::compose({});
+    EXPECT_EQ(told, QStringList("commit"));
+    context.commit();
+    EXPECT_EQ(told, QStringList({"commit", "reset"}));
 }
 
 }  // namespace

@@ -156,16 +156,10 @@ class InputFilter : public QObject {
         return false;
     }
 
-    // When a composition is cancelled, Qt's plugin for ibus remembers its text, and would type it in when the keyboard leaves the
-    // field. A reset makes it forget that.
     void noteComposition(const QInputMethodEvent& event) {
         preedit = event.preeditString();
-        const bool wasComposing = std::exchange(composing, !preedit.isEmpty());
+        composing = !preedit.isEmpty();
         composed |= composing;
-        if (!wasComposing || composing || !event.commitString().isEmpty()) return;
-        QMetaObject::invokeMethod(this, [this] {
-            if (!composing) QGuiApplication::inputMethod()->reset();
-        }, Qt::QueuedConnection);
     }
 
     bool ask(const InputEvent& input) {

@@ -1,5 +1,7 @@
 #include "platform/input/keysinorder.h"
 
+#include "platform/input/input.h"
+
 #include <QCborArray>
 #include <QCborMap>
 #include <QCursor>
@@ -87,6 +89,9 @@ bool OrderedInputContext::filterEvent(const QEvent* event) {
     if (!patience.running()) expectAnswer();
     return true;
 }
+
+// The plugin remembers a text that its user has cancelled, and would type it in now.
+void OrderedInputContext::commit() { isComposing() ? method->commit() : method->reset(); }
 
 void OrderedInputContext::expectAnswer() {
     patience = after(longestSilence, [this] {

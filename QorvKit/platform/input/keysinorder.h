@@ -42,7 +42,7 @@ class OrderedInputContext : public QPlatformInputContext {
     bool isValid() const override { return method->isValid(); }
     bool hasCapability(Capability capability) const override { return method->hasCapability(capability); }
     void reset() override { method->reset(); }
-    void commit() override { method->commit(); }
+    void commit() override;                        // when the keyboard leaves a field
     void update(Qt::InputMethodQueries queries) override { method->update(queries); }
     void invokeAction(QInputMethod::Action action, int cursor) override { method->invokeAction(action, cursor); }
     QRectF keyboardRect() const override { return method->keyboardRect(); }
