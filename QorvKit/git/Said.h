@@ -49,6 +49,7 @@ inline constexpr std::pair<Said, const char*> phrases[] = {
     {Said::localChangesInTheWay, "Please commit or stash them"},
     {Said::localChangesInTheWay, "You have unstaged changes"},
     {Said::localChangesInTheWay, "Your index contains uncommitted changes"},
+    {Said::localChangesInTheWay, "You have uncommitted changes in your working tree"},       // of a commit that was taken back
     {Said::localChangesInTheWay, "not uptodate. Cannot merge"},          // a file that was only announced
     {Said::unknownFilesInTheWay, "untracked working tree files"},
     {Said::otherKindInTheWay, "beyond a symbolic link"},

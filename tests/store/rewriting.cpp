@@ -305,6 +305,20 @@ TEST_F(Rewriting, TellsAFailureFromAnEmptyCommit) {
     EXPECT_EQ(toast(), "The cherry-pick is done");
 }
 
+// To skip it, as an empty one, would throw the changes away that are being committed anew.
+TEST_F(Rewriting, TellsACommitThatIsBeingSplitFromAnEmptyOne) {
+    openPushed();
+    repository.write("a", "two\n");
+    repository.commit("Two things", "b", "1\n");
+    repository.git({"-c", "sequence.editor=sed -i s/^pick/edit/", "rebase", "--quiet", "--interactive", "HEAD~1"});
+    repository.git({"reset", "--quiet", "HEAD~1"});
+    refresh(*project);
+    run(Operations::proceed);
+    EXPECT_EQ(dialog(), "Could not continue the rebase");
+    EXPECT_TRUE(store->dialog.peek()->message.startsWith("“Two things” was taken back"));
+    EXPECT_EQ(repository.read("a"), "two\n");
+}
+
 TEST_F(Rewriting, PutsLocalChangesAsideAndTellsWhichClash) {
     openPushed();
     onSide([&] { repository.commit("Side", "a", "side\n"); });

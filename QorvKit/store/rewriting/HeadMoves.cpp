@@ -38,8 +38,8 @@ std::optional<Halt> haltOf(const Location& gitDirectory, const Location& repo) {
     Halt halt{.unmerged = Git::unmergedFiles(repo),
               .stop = Git::rebaseStop(repo),
               .staged = Git::stagedAside(gitDirectory, repo)};
-    const bool isBetween = halt.stop && halt.stop->isBetweenCommits();
-    halt.isEmptyCommit = halt.unmerged.isEmpty() && !isBetween && Git::bringsNothingNew(repo);
+    const bool isApplying = !halt.stop || halt.stop->reason == Reason::applying;
+    halt.isEmptyCommit = halt.unmerged.isEmpty() && isApplying && Git::bringsNothingNew(repo);
     return halt;
 }
 
@@ -94,6 +94,11 @@ QString howToGoOn(const Failed& failed, const Halt& halt) {
     if (halt.stop && halt.stop->reason == Reason::command && !halt.stop->isNext)
         return say("Continue above the list goes on behind it, Abort goes back to the start.",
                    "点列表上方的“继续”从它之后往下进行，或“中止”回到开始之前。");
+    if (halt.stop && halt.stop->reason == Reason::editing && Git::says(failed.problem, Git::Said::localChangesInTheWay))
+        return fill(say("“%1” was taken back, as to split it. Commit its parts in a terminal, then Continue above the list, or "
+                        "Abort to go back to the start.",
+                        "“%1”已被撤回，例如为了拆分它。请在终端中分别提交各部分，再点列表上方的“继续”；或“中止”回到开始之前。"),
+                    halt.stop->what);
     return say("Continue above the list to try again, or Abort to go back to the start.",
                "点列表上方的“继续”再试一次，或“中止”回到开始之前。");
 }
