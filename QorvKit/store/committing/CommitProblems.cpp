@@ -54,9 +54,10 @@ std::optional<QString> nothingToCommit(const Project& project) {
 std::optional<QString> adviceOnSigning(const Error& error) {
     if (Git::refusingHook(error)) return {};
     if (Git::says(error.text, Git::Said::notSigned) && !error.text.contains("No secret key"))
-        return say("GPG could not ask for your passphrase. "
-                   "Install a pinentry program with a window, such as pinentry-gnome3 or pinentry-qt, then try again.",
-                   "GPG 无法询问你的密码。请安装带窗口的 pinentry 程序，例如 pinentry-gnome3 或 pinentry-qt，然后再试。");
+        return say("Your signing key is missing or has expired, or GPG could not ask for its passphrase. That needs a pinentry "
+                   "program with a window, such as pinentry-gnome3 or pinentry-qt.",
+                   "签名密钥不存在或已过期，或者 GPG 无法询问它的密码短语：这需要带窗口的 pinentry 程序，例如 pinentry-gnome3 或 "
+                   "pinentry-qt。");
     if (error.text.contains("incorrect passphrase supplied"))
         return say("The SSH key that signs your commits stayed locked: its passphrase was not right, or nobody could ask for it. "
                    "Try again, or add the key to the agent (ssh-add).",
