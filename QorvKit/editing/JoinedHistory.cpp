@@ -4,6 +4,7 @@
 #include "editing/KeptSelection.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace qorv {
 
@@ -92,12 +93,37 @@ PlacedChange withoutCommonWords(PlacedChange placed) {
     return placed;
 }
 
-void passRedo(QList<Group>& redo, PlacedChange theirs) {
-    theirs = withoutCommonWords(std::move(theirs));
-    for (qsizetype next = redo.size() - 1; next >= 0; --next) {
-        const auto behind = pass(redo[next], theirs, Way::Redo);
-        if (!behind) return redo.remove(0, next + 1);
-        theirs = *behind;
+// What was done between the lines of their change, such as an empty one taken away there, has touched none of them.
+QList<PlacedChange> lineByLine(const PlacedChange& placed) {
+    constexpr int mostLines = 100;
+    const TheirChange& change = placed.change;
+    if (change.part || change.lines.removed != change.lines.inserted || change.lines.removed > mostLines) return {placed};
+    QList<PlacedChange> all;
+    for (int i = 0; i < change.lines.removed; ++i) {
+        const TheirChange line{{change.lines.start + i, 1, 1}, {change.gone[i]}, {change.text[i]}, change.kind};
+        all.append({line, lineChange(line, {})});
+    }
+    return all;
+}
+
+// Down the steps from that one on. Where it can't pass as a whole its lines try, the lowest first; `stop` gets what can't pass.
+// It may add or remove steps.
+template <class Stop>
+void passDown(QList<Group>& steps, qsizetype from, PlacedChange theirs, Way way, const Stop& stop) {
+    if (way == Way::Redo) theirs = withoutCommonWords(std::move(theirs));
+    for (qsizetype at = from; at >= 0; --at) {
+        if (const auto behind = pass(steps[at], theirs, way)) {
+            theirs = *behind;
+            continue;
+        }
+        const auto lines = lineByLine(theirs);
+        if (lines.size() == 1) return stop(at, theirs);
+        for (const PlacedChange& line : lines | std::views::reverse) {
+            const qsizetype count = steps.size();
+            passDown(steps, at, line, way, stop);
+            at += steps.size() - count;
+        }
+        return;
     }
 }
 
@@ -144,34 +170,34 @@ EditorSession::Selection keptSelection(const EditorSession::Selection& selection
 
 void sinkChange(const PlacedChange& latest, QList<Group>& undo, QList<Group>& redo,
                 const std::optional<EditorSession::Selection>& selection) {
-    passRedo(redo, latest);
-    PlacedChange theirs = latest;
-    for (qsizetype last = undo.size() - 1; last >= 0; --last) {
-        Group& step = undo[last];
-        if (const auto below = pass(step, theirs, Way::Undo)) {
-            theirs = *below;
-            continue;
-        }
+    passDown(redo, redo.size() - 1, latest, Way::Redo, [&](qsizetype at, const PlacedChange&) { redo.remove(0, at + 1); });
+    passDown(undo, undo.size() - 1, latest, Way::Undo, [&](qsizetype at, const PlacedChange& theirs) {
+        Group& step = undo[at];
         // A formatter's work on what was typed is undone together with it, and so is all that other programs did to the same
         // lines.
         if (theirs.change.kind == TheirChange::Kind::Formatting || step.author == Author::Elsewhere) {
             step.changes.append(theirs.made);
             step.selectionAfter = keptSelection(step.selectionAfter, theirs);
-        } else {
-            const TextPosition start{theirs.change.lines.start, 0};
-            const bool isLatest = last + 1 == undo.size();
-            const EditorSession::Selection atStart{start, start};
-            const auto after = isLatest ? selection.value_or(atStart) : undo[last + 1].selectionBefore;
-            const auto before = [&made = theirs.made](TextPosition at) {
-                if (at < made.from) return at;
-                return at < made.insertedEnd ? made.removedEnd : moved(at, made.insertedEnd, made.removedEnd);
-            };
-            undo.insert(last + 1, {.changes = {theirs.made}, .selectionBefore = {before(after.anchor), before(after.head)},
-                                   .selectionAfter = after, .author = Author::Elsewhere,
-                                   .isInConflict = step.isInConflict && !step.stays});
+            return;
         }
-        return;
-    }
+        const auto before = [&made = theirs.made](TextPosition at) {
+            if (at < made.from) return at;
+            return at < made.insertedEnd ? made.removedEnd : moved(at, made.insertedEnd, made.removedEnd);
+        };
+        Group* above = at + 1 < undo.size() ? &undo[at + 1] : nullptr;
+        const TextPosition start{theirs.change.lines.start, 0};
+        const auto after = above ? above->selectionBefore : selection.value_or(EditorSession::Selection{start, start});
+        const EditorSession::Selection selectionBefore{before(after.anchor), before(after.head)};
+        if (above && above->author == Author::Elsewhere && !above->hidesUnsaved) {
+            above->changes.prepend(theirs.made);
+            above->selectionBefore = selectionBefore;
+            return;
+        }
+        Group alone{.changes = {theirs.made}, .selectionBefore = selectionBefore, .selectionAfter = after};
+        alone.author = Author::Elsewhere;
+        alone.isInConflict = step.isInConflict && !step.stays;
+        undo.insert(at + 1, alone);
+    });
 }
 
 }  // namespace qorv

@@ -424,6 +424,29 @@ TEST_F(Joining, TakesBackOnlyWhatWasDoneHere) {
     EXPECT_EQ(undone(), "the tea\n");
 }
 
+// Who has taken an empty line away gets it back, and not what somebody has made of its neighbours since.
+TEST_F(Joining, TakesBackWhatWasDoneBetweenLinesThatOthersHaveChanged) {
+    open("a\n\nb\n");
+    session->edit({{1, 0}, {2, 0}, {}}, Kind::deleting, caret(1, 0));
+    session->markSaved(saved(*session));
+    EXPECT_TRUE(join("A\nB\n"));
+    EXPECT_EQ(undone(), "A\n\nB\n");
+    EXPECT_EQ(redone(), "A\nB\n");
+
+    open("a\nb\n");                              // nor is what could be done again
+    typeAt(0, 1, "\n");
+    undone();
+    EXPECT_TRUE(join("A\nB\n"));
+    EXPECT_EQ(redone(), "A\n\nB\n");
+
+    open("");
+    typeAt(0, 0, "a\nb\nc");                     // one step takes back what others have made of it, however many lines it has
+    session->markSaved(saved(*session));
+    EXPECT_TRUE(join("A\nB\nC"));
+    EXPECT_EQ(undone(), "a\nb\nc");
+    EXPECT_EQ(undone(), "");
+}
+
 // They write the same line after each save. One step takes all of it back, and the next one gets on with one's own.
 TEST_F(Joining, PutsAllThatOthersDoToALineIntoOneStep) {
     open("a\nb\n");
