@@ -60,9 +60,12 @@ static const FileChange* shownHalf(const QString& path, const QList<FileChange>&
 
 // The text of a file that the user has typed in stays in sight, also when it is staged or committed, here or elsewhere.
 static DiffRequest requestForEdited(const QString& path, const Project& project, bool ignoreWhitespace) {
-    for (const auto& change : project.allChanges())
-        if (change.path == path && !change.isIndexHalf()) return project.diffRequest(change, ignoreWhitespace);
     FileChange unchanged{.path = path};
+    for (const auto& change : project.allChanges()) {
+        if (change.path != path) continue;
+        if (!change.isIndexHalf()) return project.diffRequest(change, ignoreWhitespace);
+        unchanged.indexHash = change.indexHash;
+    }
     if (project.isStaging()) unchanged.stage = FileChange::Stage::unstaged;
     DiffRequest request = project.diffRequest(unchanged, ignoreWhitespace);
     request.kind = {};                             // Git may not know the file at all

@@ -338,6 +338,29 @@ TEST_F(ViewingTest, ComparesWhatIsTypedWithWhatGitHoldsNow) {
     }
 }
 
+// Written and staged at once, as agents do: the file never was in the list of what is not staged.
+TEST_F(ViewingTest, ComparesWhatIsTypedWithWhatOthersHaveStagedMeanwhile) {
+    store->settings.changes.useStagingArea.set(true);
+    openWith({"a.txt"});
+    CodeScrollContainer container;
+    container.resize(800, 600);
+    store->viewer->attach(container);
+    project->selectedChangeID.set("f:a.txt");
+    Viewing::followSelectedChange(*store, *project);
+    const auto& editor = store->viewer->editor;
+    ASSERT_TRUE(waitFor([&] { return editor && editor->path == "a.txt"; }));
+    editor->change(0, [&] { return QList{editor->edit({{0, 3}, {0, 3}, " words"}, EditorSession::Kind::typing, {})}; });
+    ASSERT_EQ(test::saved(*store->viewer->typed), TextState::saved);
+    for (const char* text : {"three\n", "four\n"}) {
+        repository.git({"commit", "-qam", "All"});
+        refresh();
+        repository.write("a.txt", text);
+        repository.git({"add", "a.txt"});
+        refresh();
+        EXPECT_TRUE(waitFor([&] { return editor && editor->base == text; }, std::chrono::seconds(10))) << text;
+    }
+}
+
 TEST_F(ViewingTest, RemembersFortyFiles) {
     Project& project = add("/some/where");
     for (int i = 0; i < 41; i++) Viewing::noteRecent(*store, QString::number(i), project);
