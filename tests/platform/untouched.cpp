@@ -35,8 +35,8 @@ TEST(UntouchedFiles, KnowWhoHasThemOpen) {
     EXPECT_EQ(Untouched(folder.path("a.txt"), Purpose::Write).others(), Others::None);
 }
 
-// Whoever reads the file meanwhile gets all of it, and nobody waits any longer than for that.
-TEST(UntouchedFiles, KeepOthersWaitingOnlyWhileTheyAreWritten) {
+// Git, say, has asked for the length of the file before it opens it, so that any other text would be refused or cut off.
+TEST(UntouchedFiles, GoFirstToWhoeverWaitsForThem) {
     const test::Folder folder;
     folder.write("a.txt", "one");
     std::jthread reader, ownReader;
@@ -48,13 +48,15 @@ TEST(UntouchedFiles, KeepOthersWaitingOnlyWhileTheyAreWritten) {
         reader = std::jthread([&] { found = folder.read("a.txt"); });
         ownReader = std::jthread([&] { foundHere = files::read(folder.path("a.txt"), 100).bytes; });
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
-        EXPECT_EQ(file.write("one", "another").state, files::InPlace::Written);
+        EXPECT_EQ(file.write("one", "another").state, files::InPlace::Changed);
         reader.join();
         ownReader.join();
     }
-    EXPECT_EQ(found, "another");
-    EXPECT_EQ(foundHere, "another") << "which doesn't count as a file that can't be read";
+    EXPECT_EQ(found, "one");
+    EXPECT_EQ(foundHere, "one") << "which doesn't count as a file that can't be read";
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(20)) << "a lease that is kept lasts for 45";
+    EXPECT_EQ(Untouched(folder.path("a.txt"), Purpose::Write).write("one", "another").state, files::InPlace::Written);
+    EXPECT_EQ(folder.read("a.txt"), "another");
     EXPECT_EQ(Untouched(folder.path("a.txt"), Purpose::Write).others(), Others::None) << "while it is brought to the disk";
 }
 

@@ -32,7 +32,8 @@ std::optional<QByteArray> readAll(int descriptor, qint64 most);
 bool writeAll(int descriptor, QByteArrayView);
 
 // Puts `now` in the place of `old`, all that the open file holds, or brings that back.
-InPlaceResult overwrite(int file, const QString& path, const QByteArray& old, const QByteArray& now);
+// `isLeased`: others have to wait for the file, and whoever does so by now goes first.
+InPlaceResult overwrite(int file, const QString& path, const QByteArray& old, const QByteArray& now, bool isLeased = false);
 void syncLater(int file);                          // opens it once more, so nobody may hold it
 bool awaitSync(int file);                          // true: that was going on, and has ended
 

@@ -267,16 +267,18 @@ InPlaceResult writeInPlace(const QString& path, const QByteArray& now, const QSt
     return result;
 }
 
-InPlaceResult overwrite(int file, const QString& path, const QByteArray& old, const QByteArray& now) {
+InPlaceResult overwrite(int file, const QString& path, const QByteArray& old, const QByteArray& now, bool isLeased) {
     const Shield shield;                           // from here on it is all or nothing
     const Aside aside(path, old, now);
     InPlaceResult result;
     // That has taken milliseconds, and nobody can be kept out of a file that others have open.
     constexpr qint64 most = 128 << 20;
     const auto found = lseek(file, 0, SEEK_SET) == 0 ? readAll(file, most) : std::nullopt;
-    if (found && *found != old) {
+    // He may have asked for its length, as Git does: a longer text would be cut off, and a shorter one refused.
+    const bool isAwaited = isLeased && fcntl(file, F_GETLEASE) != F_WRLCK;
+    if (isAwaited || (found && *found != old)) {
         result.state = InPlace::Changed;
-        result.onDisk = *found;
+        result.onDisk = found.value_or(old);
     } else if (exchange(file, old, now)) {
         result.state = InPlace::Written;
     } else {

@@ -95,7 +95,7 @@ Contents Untouched::read(qint64 limit) {
 
 InPlaceResult Untouched::write(const QByteArray& old, const QByteArray& now) {
     if (problemOfWriting) return {.state = InPlace::Failed, .problem = notSaved(path, problemOfWriting).text};
-    const auto result = overwrite(file.get(), path, old, now);
+    const auto result = overwrite(file.get(), path, old, now, isLeased);
     if (std::exchange(isLeased, false)) fcntl(file.get(), F_SETLEASE, F_UNLCK);
     if (result.state == InPlace::Written) syncLater(file.get());
     return result;

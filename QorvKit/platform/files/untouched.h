@@ -31,7 +31,8 @@ class Untouched {
     // file open for ever, such as a log.
     bool isBeingWritten() const;
     Contents read(qint64 limit);
-    // In place of `old`, which was read. All or nothing, and nothing where another content has come between.
+    // In place of `old`, which was read. All or nothing, and nothing where another content has come between or somebody waits for
+    // the file: try again when he has read it.
     InPlaceResult write(const QByteArray& old, const QByteArray& now);
 
     // Keeps its number, which the next new file would get else, and what it holds. Disturbs nobody.
