@@ -199,7 +199,8 @@ class Meeting {
     // `read`: by its writer.
     void goOnFrom(const QByteArray& version, const QByteArray& read) {
         met.theirs.append({read, version});
-        remember(Step{known, read, version});
+        // Else others have got there already, from a version that they have in common.
+        if (version != lastSeen()) remember(Step{known, read, version});
         known = version;
     }
 

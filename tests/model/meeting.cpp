@@ -577,6 +577,30 @@ TEST(TextOpenedSince, BringsBackWhatWasWrittenOver) {
     }
 }
 
+// It goes on from a version that no other text has met, and tells them nothing of how they get to the next one.
+TEST(TextOpenedBetweenTwoVersions, LeavesTheOthersTheirWay) {
+    areInOneSentence = false;
+    Choices choices;
+    choices.begin(0);
+    World world("raa", choices);
+    const auto letNextWork = [&] {
+        for (const size_t command = world.command; world.command == command;) world.tellStep();
+    };
+    Editor first(world);
+    first.type(1);
+    first.meet();
+    letNextWork();                                 // Git takes the word back
+    letNextWork();
+    Editor second(world, first.record);
+    second.text = sessionOf(textOf(world.file));
+    world.former.reset();                          // of which it knows more
+    letNextWork();
+    second.meet();
+    for (int look = 0; look < 3; ++look) first.meet();
+    EXPECT_EQ(namesOf(world.file), "[first second]") << world.told;
+    EXPECT_EQ(first.bytes(), textOf(world.file));
+}
+
 // Taken for one that is cut off, a version brings nothing new, and an older text would be written over it.
 TEST(CutOffVersion, IsShorterThanWhatWasSaved) {
     const QList<Save> longer = {{"one\n", "my one\n"}}, asLong = {{"one\n", "two\n"}};
