@@ -71,6 +71,7 @@ struct RandomTyping : ChangesTest {
         shown = path;
         settle();
         Viewing::openFile(*store, path, *project);
+        store->viewer->focus();
         ASSERT_TRUE(waitFor([&] { return !store->viewer->isLoading && editor() && editor()->path == path; }))
             << store->viewer->request.peek()->source.index() << store->viewer->readOnlyReason.peek().value_or("").toStdString();
     }
@@ -129,7 +130,8 @@ struct RandomTyping : ChangesTest {
         const QStringList& command = commands[upTo(int(commands.size()) - 1, random)];
         if (command.last() == "HEAD~1" && repository.git({"rev-list", "--count", "HEAD"}) == "1") return;
         log.append("git " + command.join(' '));
-        repository.git(command);
+        // It refuses a file that gets shorter in the moment between its looking at it and opening it.
+        if (repository.status(command) != 0) repository.git(command);
         project->following.refresh();
     }
     void step() {
@@ -138,7 +140,12 @@ struct RandomTyping : ChangesTest {
             case 1: revert(); break;
             case 2: case 3: write(); break;
             case 4: case 5: runGit(); break;
-            case 6: useStagingArea(upTo(1, random)); break;
+            case 6: {
+                const bool isUsed = upTo(1, random);
+                log.append(isUsed ? "use the staging area" : "use no staging area");
+                useStagingArea(isUsed);
+                break;
+            }
             case 7: case 8: settle(); break;
             case 9: case 10: case 11:
                 if (text().undo.isEmpty()) break;
@@ -176,6 +183,7 @@ TEST_F(RandomTyping, AgreesWithASimpleModel) {
         ASSERT_EQ(test::saved(*store->viewer->typed), TextState::saved);
         refresh(*project);
         for (const auto& [path, text] : texts.asKeyValueRange()) ASSERT_EQ(repository.read(path), text.now) << latest();
+        ASSERT_TRUE(waitFor([&] { return !store->viewer->isLoading; }));
         const QString version = (project->isStaging() ? ":0:" : "HEAD:") + shown;
         if (!editor()->base) continue;             // shown alone
         const QString base = *editor()->base;
