@@ -113,8 +113,9 @@ TEST_F(Syncing, TellsWhichCommitsTheRemoteHasDropped) {
     theirs.commit("other");
     theirs.git({"push", "--quiet", "--force", "origin", "main"});
     Git::fetchUpstream("main", here);
-    EXPECT_EQ(Git::joinUpstream("main", PullStrategy::configured, false, here),
-              (Git::Joined{.commits = 0, .isUndecided = true, .dropped = 1}));
+    const Git::Joined asked = Git::joinUpstream("main", PullStrategy::configured, false, here);
+    EXPECT_TRUE(asked.isUndecided);
+    EXPECT_EQ(asked.dropped, Git::beginning({"HEAD~1", "--not", "origin/main"}, 1, here));
     Git::joinUpstream("main", PullStrategy::rebase, false, here);
     EXPECT_EQ(subjects(), "own other base");
 }

@@ -117,9 +117,9 @@ QStringList joiningCommand(PullStrategy strategy, const PullSettings& settings) 
 }
 
 // Somebody has rewritten the remote branch. A rebase leaves these out as well, and a merge would bring them back.
-int droppedBy(const QString& upstream, const Location& repo) {
+CommitRange droppedBy(const QString& upstream, const Location& repo) {
     const QString last = quietly([&] { return run({"merge-base", "--fork-point", upstream, "HEAD"}, repo).trimmed(); });
-    return last.isEmpty() ? 0 : quietly([&] { return countCommits({last, "--not", upstream}, repo); });
+    return last.isEmpty() ? CommitRange() : quietly([&] { return beginning({last, "--not", upstream}, 5, repo); });
 }
 
 void updateSubmodules(const Location& repo) {

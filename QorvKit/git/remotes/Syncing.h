@@ -3,6 +3,7 @@
 #pragma once
 
 #include "git/Git.h"
+#include "git/branches/History.h"
 #include "git/remotes/PushTarget.h"
 #include "git/rewriting/HeadMove.h"
 #include "git/rewriting/MergeWork.h"
@@ -35,7 +36,7 @@ struct Joined {
     std::optional<int> commits;                    // that came in; none: the branch had no commit before
     bool isUndecided = false;                      // nothing is done: the user has to say how to join new commits of both sides
     MergeWork lost = {};                           // if undecided: what a rebase would leave out
-    int dropped = 0;                               // … and commits of this branch that the remote one had once, but has dropped
+    CommitRange dropped = {};                      // … and commits of this branch that the remote one had once, but has dropped
     HeadMove move = {};                            // by which they came, for its undo
     bool operator==(const Joined&) const = default;
 };

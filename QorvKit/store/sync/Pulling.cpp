@@ -19,6 +19,7 @@
 #include "store/rewriting/Operations.h"
 #include "store/sync/Activity.h"
 #include "store/sync/Advice.h"
+#include "store/sync/Outgoing.h"
 
 namespace qorv::Pulling {
 
@@ -37,18 +38,18 @@ QString commitCount(int count) { return counted(count, say("1 commit", "1 个提
 QString afterRewriting(const Pull& pulled, int dropped) {
     if (dropped == 1) {
         return fill(say("1 commit that it had is gone. "
-                        "Rebase takes it out of %1 as well and replays your own commits on top. Merge brings it back.",
-                        "它原有的 1 个提交已被去掉。变基：也从 %1 中去掉它，再把你自己的提交接在后面。合并：把它带回来。"),
+                        "Rebase takes it out of %1 as well and replays your newer commits on top. Merge brings it back.",
+                        "它原有的 1 个提交已被去掉。变基：也从 %1 中去掉它，再把你之后的提交接在后面。合并：把它带回来。"),
                     pulled.branch);
     }
     return fill(say("%1 commits that it had are gone. "
-                    "Rebase takes them out of %2 as well and replays your own commits on top. Merge brings them back.",
-                    "它原有的 %1 个提交已被去掉。变基：也从 %2 中去掉它们，再把你自己的提交接在后面。合并：把它们带回来。"),
+                    "Rebase takes them out of %2 as well and replays your newer commits on top. Merge brings them back.",
+                    "它原有的 %1 个提交已被去掉。变基：也从 %2 中去掉它们，再把你之后的提交接在后面。合并：把它们带回来。"),
                 dropped, pulled.branch);
 }
 
 void askHowToJoin(AppStore& store, Project& project, const Pull& pulled, const Git::Joined& joined) {
-    const bool isRewritten = joined.dropped > 0;
+    const bool isRewritten = joined.dropped.count > 0;
     struct Way {
         QString title;
         PullStrategy strategy;
@@ -60,18 +61,21 @@ void askHowToJoin(AppStore& store, Project& project, const Pull& pulled, const G
             pull(store, *kept, strategy, autostash);
         };
     };
-    QString message = isRewritten ? afterRewriting(pulled, joined.dropped)
+    QString message = isRewritten ? afterRewriting(pulled, joined.dropped.count)
                                   : fill(say("Merge joins them with a merge commit. Rebase replays your commits on top of %1.",
-                                             "合并：用一个合并提交把两边连起来。变基：把你的提交重新接在 %1 之后。"), pulled.upstream);
+                                             "合并：用一个合并提交把两边连起来。变基：把你的提交重新接在 %1 之后。"),
+                                         pulled.upstream);
     if (!joined.lost.isEmpty()) message += "\n\n" + Merging::leftOutByRebase(joined.lost);
-    const auto [items, hidden] = DialogRequest::fileItems(joined.lost.files, 6);
+    // Some may be the user's own: who had not pulled before a forced push has taken them away.
+    const auto& [commits, count] = joined.dropped;
+    const auto [files, hidden] = DialogRequest::fileItems(joined.lost.files, 6);
     store.presentDialog({
         .symbol = "arrow.triangle.merge",
         .title = isRewritten ? fill(say("%1 has been rewritten", "%1 的历史被改写过"), pulled.upstream)
                              : fill(say("%1 and %2 both have new commits", "%1 与 %2 各有新提交"), pulled.branch, pulled.upstream),
         .message = message,
-        .items = items,
-        .hiddenCount = hidden,
+        .items = Outgoing::commitItems(commits, "minus.circle") + files,
+        .hiddenCount = hidden + count - int(commits.size()),
         .confirmTitle = first.title,
         .cancelTitle = say("Cancel", "取消"),
         .alternateTitle = second.title,
