@@ -113,9 +113,12 @@ TEST_F(Syncing, TellsWhichCommitsTheRemoteHasDropped) {
     theirs.commit("other");
     theirs.git({"push", "--quiet", "--force", "origin", "main"});
     Git::fetchUpstream("main", here);
-    const Git::Joined asked = Git::joinUpstream("main", PullStrategy::configured, false, here);
-    EXPECT_TRUE(asked.isUndecided);
-    EXPECT_EQ(asked.dropped, Git::beginning({"HEAD~1", "--not", "origin/main"}, 1, here));
+    for (const bool rebases : {false, true}) {     // one's own don't go unasked
+        if (rebases) mine.git({"config", "pull.rebase", "true"});
+        const Git::Joined asked = Git::joinUpstream("main", PullStrategy::configured, false, here);
+        EXPECT_TRUE(asked.isUndecided);
+        EXPECT_EQ(asked.dropped, Git::beginning({"HEAD~1", "--not", "origin/main"}, 1, here));
+    }
     Git::joinUpstream("main", PullStrategy::rebase, false, here);
     EXPECT_EQ(subjects(), "own other base");
 }

@@ -13,6 +13,7 @@
 #include "git/branches/Submodules.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/history/Log.h"
+#include "git/history/LogAuthor.h"
 #include "git/remotes/Fetching.h"
 #include "git/remotes/NetworkPrograms.h"
 #include "git/remotes/PushAddresses.h"
@@ -122,6 +123,13 @@ CommitRange droppedBy(const QString& upstream, const Location& repo) {
     return last.isEmpty() ? CommitRange() : quietly([&] { return beginning({last, "--not", upstream}, 5, repo); });
 }
 
+// A forced push that was made without them has taken them away, and nobody else may have them.
+bool hasOwn(const CommitRange& dropped, const Location& repo) {
+    const auto user = dropped.count > 0 ? identity(repo) : std::nullopt;
+    const auto isOwn = [&](const Commit& commit) { return LogAuthor{commit.author, commit.email}.isSame(*user); };
+    return user && std::ranges::any_of(dropped.commits, isOwn);
+}
+
 void updateSubmodules(const Location& repo) {
     QStringList command = {"submodule", "--quiet", "update", "--recursive", "--no-fetch", "--"};
     for (const QString& path : submodulesWithLooseCommits(repo)) command << ":(exclude,literal)" + path;
@@ -157,8 +165,9 @@ Joined joinUpstream(const QString& branch, PullStrategy strategy, bool autostash
     // A rebase that only the configuration wants asks before it leaves out anybody's work.
     const bool mayRebase = command.isEmpty() || (command.first() == "rebase" && strategy != PullStrategy::rebase);
     const MergeWork lost = mayRebase ? mergeWork(*upstream, repo) : MergeWork();
-    if (command.isEmpty() || !lost.isEmpty())
-        return {.commits = 0, .isUndecided = true, .lost = lost, .dropped = droppedBy(*upstream, repo)};
+    const CommitRange dropped = mayRebase ? droppedBy(*upstream, repo) : CommitRange();
+    if (command.isEmpty() || !lost.isEmpty() || hasOwn(dropped, repo))
+        return {.commits = 0, .isUndecided = true, .lost = lost, .dropped = dropped};
     command.first() == "rebase" ? refuseLossByReplaying(*upstream, *upstream, repo) : refuseLossByMerging(*upstream, repo);
     const bool mayConflict = command.first() == "merge" && counts->first > 0;
     const HeadMove move = moveBesideEdits(command.first(), autostash, [&](const Autostash& changes) {
