@@ -163,16 +163,16 @@ class Meeting {
             if (found.isOurs) takeOurs(found);
             else meetFirst(found, std::max(found.time - young, checkedOut));
         }
-        if (found.bytes != known && goesAfterOthers(found.bytes)) mended.reset();          // it gets the words on that way
-        else take(found.bytes, found.time - young);
+        if (found.bytes != known && !goesAfterOthers(found.bytes)) take(found.bytes, found.time - young);
         around.remember();
         return !mended && !met.theirs.isEmpty() && end(Met::State::Together);
     }
 
-    // A text that was opened since the last version knows nothing of the words that this one lacks, which had been saved too late
-    // for its writer.
+    // This version may lack words that had been saved too late for its writer. Of all texts only one that goes on from the last
+    // version has them.
     void meetFirst(const Surroundings::Found& found, qint64 readUntil) {
-        const QByteArray last = lastSeen(), whole = mended.value_or(last), read = readBy(last, found.bytes, readUntil);
+        const QByteArray last = lastSeen(), read = readBy(last, found.bytes, readUntil);
+        const QByteArray whole = mended.value_or(known == last ? read : last);
         remember(Step{last, read, found.bytes});
         mended = read == whole ? std::nullopt : joinedVersions(read, whole, found.bytes);
         if (mended == found.bytes) mended.reset();

@@ -552,24 +552,28 @@ TEST(TwoTextsOfOneFile, TakeInTheSame) {
     EXPECT_EQ(second.bytes(), textOf(world.file));
 }
 
-// Agents that had read the file before a save have written over it. Who opens it then has never seen what was saved, and meets a
-// version that is newer still.
-TEST(TextOpenedSince, BringsBackWhatWasWrittenOver) {
+// Agents that had read the file before a save have written over it.
+TEST(TextOfAnotherView, BringsBackWhatWasWrittenOver) {
     for (const char* others : {"a", "aa"}) {
         areInOneSentence = false;
         Choices choices;
         choices.begin(0);
         World world(others, choices);
-        Editor left(world);
+        Editor left(world), beside(world, left.record);
         left.type(1);
         world.tellStep();                          // the agent has read it
         left.meet();
         ASSERT_EQ(world.file, Words(1 << 1));
         while (world.command == 0) world.tellStep();
+        // Opened by now, it has never seen what was saved, and the next agent's version is newer still.
         Editor opened(world, left.record);
         opened.text = sessionOf(textOf(world.file));
         while (world.tellStep()) {}
         const Words lines = world.file;
+        if (others == std::string("a")) {          // a text in which nobody types will be read anew
+            beside.meet();
+            EXPECT_EQ(namesOf(world.file), namesOf(lines | 1 << 1)) << world.told;
+        }
         opened.type(2);
         for (int look = 0; look < 3; ++look) opened.meet();
         EXPECT_EQ(namesOf(world.file), namesOf(lines | 1 << 1 | 1 << 2)) << world.told;
