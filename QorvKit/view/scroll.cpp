@@ -18,7 +18,7 @@ struct ScrollPosition {
     std::optional<Wish> wish;
 
     CurrentRow current;
-    bool follows = true;                           // keeps it in sight: its user has not left it
+    double stays = 1;                              // the part of it that stays in sight; none: its user has left it
     bool isMoved = false;                          // by its user, since the last layout
 
     double limit() const { return std::max(0.0, content.peek() - visible.peek()); }
@@ -270,12 +270,15 @@ class ListNode : public Scrolling {
         // One that isn't there is not looked for among all rows at each step of a wheel.
         const auto row = isNew || isOther || kept.hasCurrent ? placeOf(current) : std::nullopt;
         const bool comes = !std::exchange(kept.hasCurrent, row.has_value()) || isOther;
-        if (isOther || isMoved || isFolded) at.follows = isOther;                // else its user looks elsewhere
-        if (row && at.follows && !at.wish && (comes || isNew || isResized))
-            follow(kept, *row, size.height(), comes ? 1 : mostlyInSight);
+        if (isOther || isMoved || isFolded) at.stays = isOther;                  // else its user looks elsewhere
+        if (row && at.stays > 0 && !at.wish && (comes || isNew || isResized))
+            follow(kept, *row, size.height(), comes ? 1 : at.stays);
         Scrolling::place(e, offer, size);
-        if (row && (comes || isNew || isMoved)) at.follows = partInSight(*row, size.height()) >= mostlyInSight;
-        if (options.count == 0) at.follows = true;
+        if (row && (comes || isNew || isMoved)) {
+            const double part = partInSight(*row, size.height());
+            at.stays = part >= 0.5 ? part : 0;
+        }
+        if (options.count == 0) at.stays = 1;
     }
     void rebuild(Element& e) const override { e.changed(); }
     QSizeF size(Element&, Proposal offer) const override {
@@ -347,12 +350,12 @@ class ListNode : public Scrolling {
     // Brings the current row into sight: the next one as keys move on, one from farther away with what stands around it.
     void follow(const Rows& kept, int row, double height, double leastInSight) const {
         if (position->current.newestFirst && hasOnlyNews(kept, row)) return;
-        if (partInSight(row, height) >= leastInSight) return;
+        constexpr double nearly = 0.01;            // places are sums of fractions
+        if (partInSight(row, height) >= leastInSight - nearly) return;
         const double begin = insets.top + top(row) - position->offset.peek(), length = top(row + 1) - top(row);
         const bool isNear = begin > -3 * length && begin < height + 2 * length;
         position->wish = {row, isNear ? Scroller::Least : Scroller::Middle};
     }
-    static constexpr double mostlyInSight = 0.5;
 
     double lengthFor(Element&, QSizeF) const override { return insets.top + top(options.count) + insets.bottom; }
 

@@ -184,6 +184,13 @@ TEST_F(Scrolling, KeepsTheCurrentRowInSightUntilItsUserLeavesIt) {
     scroll(0);
     select("");
     EXPECT_EQ(select("24"), 25 * 20 - 40);
+    probe.resize({200, 50});                       // all of it, as before
+    EXPECT_EQ(scroller.offset(), 26 * 20 - 50);
+    scroll(26 * 20 - 42);
+    shows(QStringList("newer") + all);
+    EXPECT_EQ(scroller.offset(), 26 * 20 - 42);    // but no more than its user has left there
+    shows(QStringList("new") + all);
+    probe.resize({200, 100});
 
     scroll(0);
     how.of = "others";                             // with a row of the same name
