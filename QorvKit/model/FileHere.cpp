@@ -14,6 +14,8 @@
 
 namespace qorv {
 
+using namespace std::chrono_literals;
+
 static constexpr qint64 second = 1'000'000'000;    // in nanoseconds
 
 void FileHere::begin(const Encounter& text, qint64 own, const std::function<void(const QByteArray&)>& toExpect) {
@@ -21,11 +23,19 @@ void FileHere::begin(const Encounter& text, qint64 own, const std::function<void
     isFormerRead = text.known != lastSeen;         // a text that was opened later knows more than that one
 }
 
+bool FileHere::outlastsGit() {
+    for (int wait = 0; wait < 30; ++wait) {
+        if (!isGitAtWork()) return wait > 0;
+        std::this_thread::sleep_for(10ms);
+    }
+    return false;
+}
+
 // Most programs need a moment between emptying a file, or taking it away, and writing it.
 bool FileHere::isToBeAskedAgain(const Met& met, int times) {
     if (met.state == Met::State::Gone) return times == 1 && isThereSoon(root.child(path));
     if (met.state != Met::State::Unclear || !met.theirs.isEmpty() || times > 10) return false;
-    std::this_thread::sleep_for(std::chrono::milliseconds(4));
+    std::this_thread::sleep_for(4ms);
     return true;
 }
 

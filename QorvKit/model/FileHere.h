@@ -13,6 +13,7 @@ class FileHere final : public FilePlace {
 
    private:
     void begin(const Encounter&, qint64 ownStashes, const std::function<void(const QByteArray&)>& toExpect) override;
+    bool outlastsGit() override;
     bool isToBeAskedAgain(const Met&, int times) override;
     void end() override { openedPlace.reset(); }
 

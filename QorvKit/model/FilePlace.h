@@ -22,6 +22,7 @@ class FilePlace : public Surroundings {
     // Before each meeting. `toExpect` hears of the text that is about to be written; stashes up to `ownStashes`, in seconds since
     // 1970, are not meant to come back.
     virtual void begin(const Encounter&, qint64 ownStashes, const std::function<void(const QByteArray&)>& toExpect);
+    virtual bool outlastsGit() { return false; }   // one was at work in the files, and has ended in a moment
     virtual bool isToBeAskedAgain(const Met&, int times) = 0;            // in this meeting: it may soon be another one
     virtual void end() {}
 

@@ -63,8 +63,10 @@ bool TextFile::isGoingOn() const { return appActive() && lastTyped > lastLeft &&
 
 // ---------------------------------------------------------------------------------------------------- For `meet`
 
-Met TextFile::meet(const Encounter& text, qint64 ownStashes, const std::function<void(const QByteArray&)>& expect) {
+Met TextFile::meet(Encounter text, qint64 ownStashes, const std::function<void(const QByteArray&)>& expect) {
     place->begin(text, ownStashes, expect);
+    // A commit would get the file without its end: see `isCutOff`. What a stash has taken meanwhile was not to be overruled.
+    if (text.isAsked && text.text && place->outlastsGit()) text.isAsked = false;
     Met met;
     int times = 0;
     do {

@@ -24,7 +24,7 @@ class TextFile final {
     const bool isOnHost;
     Gate gate;                                     // for `meet`: one text at a time
     // Blocks. See `FilePlace::begin`.
-    Met meet(const Encounter&, qint64 ownStashes, const std::function<void(const QByteArray&)>& expect);
+    Met meet(Encounter, qint64 ownStashes, const std::function<void(const QByteArray&)>& expect);
     // What a Git may still set the file back to, over what was saved; as far as anybody has looked. None: it won't.
     std::optional<QByteArray> mayComeBack;
     bool hasYoungSaves = false;                    // whoever writes the file next may not have read them

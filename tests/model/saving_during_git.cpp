@@ -99,6 +99,23 @@ TEST_F(SavingInTheMidstOfAStash, WaitsForItsEndUnlessItIsAsked) {
     EXPECT_EQ(toasts, QStringList());
 }
 
+// Somebody who asks waits for a moment, in which most of them end.
+TEST_F(SavingInTheMidstOfAStash, LetsAShortOneEndAlsoWhenItIsAsked) {
+    repo.write(".git/info/attributes", "late filter=slow\n");
+    show(change("a.txt"));
+    repo.write("late", "changed\n");
+    begin({"add", "late"});
+    type("my ", 0);
+    const auto start = std::chrono::steady_clock::now();
+    viewer->typed->save();
+    test::waitFor([] { return false; }, 50ms);
+    const QByteArray found = repo.read("a.txt");
+    const bool isSoon = std::chrono::steady_clock::now() - start < 250ms;          // else the machine was busy
+    end();
+    if (isSoon) EXPECT_EQ(found, committed);
+    EXPECT_TRUE(comesToHold("my " + committed));
+}
+
 // So a stash has the file without its end when somebody saves between the two questions, and brings it back like that.
 TEST_F(SavingInTheMidstOfAStash, PutsBackWhatItHasCutOff) {
     repo.write(".git/info/attributes", "late filter=slow\n");
