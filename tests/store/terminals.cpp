@@ -110,7 +110,7 @@ TEST_F(Terminals, AskTheirHostWhetherSomethingRuns) {
     EXPECT_TRUE(isGone());
 
     auto& busy = openFar();
-    busy.type("echo $((40+2)); sleep 100\r");
+    busy.type("sh -c 'echo $((40+2)); sleep 100'\r");        // by the time it answers it is in front
     EXPECT_TRUE(waitFor([&] { return shown(busy.emulator).contains("\n42"); }));
     terminals->closeSession(busy);
     EXPECT_TRUE(waitFor([&] { return store->dialog.peek().has_value(); }));
