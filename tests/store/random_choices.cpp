@@ -321,6 +321,36 @@ class RandomChoices : public test::Commits {
         refresh(*project);
     }
 
+    // With the local changes, as Git takes them along where both commits have the same of their files.
+    void lookAtAnotherCommit() {
+        const auto commits = Git::log({"HEAD"}, 5, repository.location());
+        const QString before = repository.head(), there = commits[upTo(int(commits.size()) - 1, random)].hash;
+        if (!heads.contains(there) || there == before) return;
+        const auto isInTheWay = [&](const auto& each) {
+            const auto& [name, file] = each;
+            const Texts head = heads[there].value(name);
+            return head.isEmpty() != file.head.isEmpty() || (file.disk != file.head && head != file.head);
+        };
+        if (std::ranges::any_of(files.asKeyValueRange(), isInTheWay)) return;
+        const auto go = [&](const QString& commit) {
+            for (auto&& [name, file] : files.asKeyValueRange()) {
+                const bool isChanged = file.disk != file.head;
+                file.head = heads[commit].value(name);
+                if (!isChanged) file.disk = file.head;
+            }
+            repository.git({"switch", "--quiet", "--detach", commit});
+            refresh(*project);
+        };
+        go(there);
+        trace += " " + there.left(7);
+        compare();
+        if (upTo(1, random)) tickPlace();
+        if (upTo(3, random) == 0) restart();
+        go(before);
+        repository.git({"switch", "--quiet", branch});
+        refresh(*project);
+    }
+
     void restart() {
         KeptChoices::flush();
         const auto fileOf = [](const QString& key) {
@@ -498,6 +528,7 @@ class RandomChoices : public test::Commits {
             {"amend", &RandomChoices::amend},
             {"stash", &RandomChoices::stash},
             {"move there and back", &RandomChoices::moveThereAndBack},
+            {"look at another commit", &RandomChoices::lookAtAnotherCommit},
             {"restart", &RandomChoices::restart},
             {"meet", &RandomChoices::meet},
             {"meet", &RandomChoices::meet},
@@ -518,7 +549,8 @@ class RandomChoices : public test::Commits {
         heads.clear();
         repository.git({"reset", "--quiet", "--hard"});
         repository.git({"clean", "--quiet", "--force", "-d"});
-        repository.git({"switch", "--quiet", "--orphan", fill("main%1", seed)});
+        branch = fill("main%1", seed);
+        repository.git({"switch", "--quiet", "--orphan", branch});
         repository.write("clash", "1\n");
         for (const char* name : {"a", "b", "c/d"}) {
             File& file = files[name];
@@ -540,7 +572,7 @@ class RandomChoices : public test::Commits {
     Model files;
     QMap<QString, QMap<QString, Texts>> heads;     // by commit
     QStringList ways;
-    QString trace;
+    QString branch, trace;
     int last = 0;                                  // number that was used
 };
 
