@@ -162,6 +162,13 @@ struct RandomTyping : ChangesTest {
             default: type();
         }
     }
+    // With the version that Git has now, unless the text is shown alone.
+    bool isComparedWithGit() const {
+        if (store->viewer->isLoading || !editor()) return false;
+        if (!editor()->base) return true;
+        const QString base = *editor()->base, version = (project->isStaging() ? ":0:" : "HEAD:") + shown;
+        return (base.endsWith('\n') ? base.chopped(1) : base) == repository.git({"show", version});
+    }
     // What others write comes in when it is noticed.
     static QString own(QString text) { return text.replace(QRegularExpression(theirs + "(\\d) \\d+"), theirs + "\\1"); }
 };
@@ -183,11 +190,8 @@ TEST_F(RandomTyping, AgreesWithASimpleModel) {
         ASSERT_EQ(test::saved(*store->viewer->typed), TextState::saved);
         refresh(*project);
         for (const auto& [path, text] : texts.asKeyValueRange()) ASSERT_EQ(repository.read(path), text.now) << latest();
-        ASSERT_TRUE(waitFor([&] { return !store->viewer->isLoading; }));
-        const QString version = (project->isStaging() ? ":0:" : "HEAD:") + shown;
-        if (!editor()->base) continue;             // shown alone
-        const QString base = *editor()->base;
-        EXPECT_EQ(base.endsWith('\n') ? base.chopped(1) : base, repository.git({"show", version})) << latest();
+        EXPECT_TRUE(waitFor([&] { return isComparedWithGit(); }, std::chrono::seconds(10)))
+            << editor()->base->toStdString() << latest();
     }
 }
 

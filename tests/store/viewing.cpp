@@ -351,13 +351,16 @@ TEST_F(ViewingTest, ComparesWhatIsTypedWithWhatOthersHaveStagedMeanwhile) {
     ASSERT_TRUE(waitFor([&] { return editor && editor->path == "a.txt"; }));
     editor->change(0, [&] { return QList{editor->edit({{0, 3}, {0, 3}, " words"}, EditorSession::Kind::typing, {})}; });
     ASSERT_EQ(test::saved(*store->viewer->typed), TextState::saved);
-    for (const char* text : {"three\n", "four\n"}) {
-        repository.git({"commit", "-qam", "All"});
+    const auto isComparedWith = [&](const QByteArray& text) {
         refresh();
+        return waitFor([&] { return !store->viewer->isLoading && editor->base == text; }, std::chrono::seconds(10));
+    };
+    repository.git({"commit", "-qam", "All"});
+    EXPECT_TRUE(isComparedWith("two words\n"));
+    for (const char* text : {"three\n", "four\n"}) {
         repository.write("a.txt", text);
         repository.git({"add", "a.txt"});
-        refresh();
-        EXPECT_TRUE(waitFor([&] { return editor && editor->base == text; }, std::chrono::seconds(10))) << text;
+        EXPECT_TRUE(isComparedWith(text)) << text;
     }
 }
 
