@@ -216,6 +216,7 @@ class RandomChoices : public test::Commits {
             const bool isCommitted = file.isAnyIn(amends);
             const Texts next = file.next(amends);
             if (isCommitted) forgetOutBefore(file);
+            if (!amends) file.outOfLastBefore.fill({});        // that was another commit
             for (int place = 0; place < placeCount; place++) {
                 const bool stays = isCommitted && file.isChanged(place) && next[place] != file.disk[place];
                 if (isCommitted || !amends) file.isOutOfLast[place] = stays;
