@@ -283,9 +283,11 @@ TEST_F(Rewriting, SaysThatConflictsAreSettledAlready) {
     run(Operations::proceed);
     for (const auto& begin : cases) {
         repository.git({"reset", "--quiet", "--hard", before});
+        GraphPopup::show(*store, *project, {});
         begin();
         EXPECT_EQ(dialog(), "All conflicts are settled, as you have done it before");
         store->answerDialog(true);
+        EXPECT_FALSE(store->popup.peek()) << "it would cover the files to be looked at";
         run(Operations::proceed);
         EXPECT_EQ(repository.git({"show", "HEAD:a"}), "both");
     }

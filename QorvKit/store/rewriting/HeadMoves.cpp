@@ -125,6 +125,7 @@ void tellSettled(AppStore& store, Project& project, const Failed& failed, const 
         .title = say("All conflicts are settled, as you have done it before", "所有冲突都已按你以前的方式解决"),
         .message = next + aboutOwnEdits(failed, halt),
         .confirmTitle = say("OK", "确定"),
+        .onConfirm = [&store] { Operations::showFiles(store); },
         .isOver = Operations::onceGone(project, isUnderWay),
     });
 }

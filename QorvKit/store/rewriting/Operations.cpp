@@ -28,6 +28,12 @@ std::function<bool()> onceGone(Project& project, std::function<bool(const RepoSt
     };
 }
 
+void showFiles(AppStore& store) {
+    if (store.popup.peek() == Popup::gitGraph) store.closePopup(false);
+    Comparisons::endComparison(store);             // which stands in place of that list
+    Viewing::showTab(store, ProjectTab::changes);
+}
+
 void showConflictHelp(AppStore& store, Project& project, const QString& title, const QString& next) {
     const QString help = say("The files in conflict are marked in the Changes list. "
                              "Open one to pick a side for each conflict, then mark it resolved.",
@@ -38,11 +44,7 @@ void showConflictHelp(AppStore& store, Project& project, const QString& title, c
         .title = title,
         .message = next.isEmpty() ? help : help + "\n\n" + next,
         .confirmTitle = say("OK", "确定"),
-        .onConfirm = [&store] {
-        if (store.popup.peek() == Popup::gitGraph) store.closePopup(false);
-        Comparisons::endComparison(store);     // which stands in place of that list
-        Viewing::showTab(store, ProjectTab::changes);
-    },
+        .onConfirm = [&store] { showFiles(store); },
         .isOver = onceGone(project, [](const RepoStatus& status) { return status.conflictCount() > 0; }),
     });
 }

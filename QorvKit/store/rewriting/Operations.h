@@ -20,6 +20,7 @@ void confirmAbort(AppStore&, Project&);
 
 // What to do about conflicts, however they came about. `next` tells what comes after that.
 void showConflictHelp(AppStore&, Project&, const QString& title, const QString& next = {});
+void showFiles(AppStore&);                         // the list with those that it speaks of
 
 // For `DialogRequest::isOver`: true once `isThere` has held and holds no more. At first the status may not know of it yet.
 std::function<bool()> onceGone(Project&, std::function<bool(const RepoStatus&)> isThere);
