@@ -1,5 +1,6 @@
 #include "platform/files/watch.h"
 
+#include "platform/processes/descriptor.h"
 #include "platform/processes/process.h"
 #include "support/folder.h"
 
@@ -13,6 +14,8 @@
 #include <thread>
 
 #include <ctime>
+
+#include <fcntl.h>
 
 using namespace qorv;
 using namespace std::chrono_literals;
@@ -193,6 +196,17 @@ TEST_F(Watched, MissesItsFolderWhenOneAboveItIsReplaced) {
     EXPECT_TRUE(hears("code/app"));
     EXPECT_FALSE(watcher->lostRoot());
     run("mv code old; mkdir -p code/app");
+    EXPECT_TRUE(waitUntil([&] { return everything; }));
+    EXPECT_TRUE(watcher->lostRoot());
+}
+
+// The system keeps a removed folder, and its watch, for whoever has a file of it open.
+TEST_F(Watched, MissesItsFolderWhileAFileOfItIsOpen) {
+    run("mkdir app; touch app/file");
+    watch({folder.path("app")});
+    EXPECT_TRUE(hears("app"));
+    const Descriptor file(open(qPrintable(folder.path("app/file")), O_PATH | O_CLOEXEC));
+    run("rm -r app; mkdir app");
     EXPECT_TRUE(waitUntil([&] { return everything; }));
     EXPECT_TRUE(watcher->lostRoot());
 }

@@ -82,8 +82,8 @@ class Watcher {
         Owner owner;
         QString path;
         Depth depth;
-        bool isAbove = false;                      // a root lies in it: only its own move counts, and that of the link
-        QString link = {};                         // in it, that leads to the root
+        bool isAbove = false;                      // a root lies in it: its own move counts, and what becomes of `way`
+        QString way = {};                          // the root in it, or a link that leads there
     };
     struct Visit {                                 // a folder that is to be watched
         Owner owner;
@@ -103,17 +103,17 @@ class Watcher {
     }
 
     // Also watches the folders above, and links on the way. When one of them is moved or points elsewhere, the path leads to
-    // another folder, and the watched one is not told.
+    // another folder, and the watched one is not told. Nor is it told that it was removed while somebody has a file of it open.
     void watchAbove(const Owner& owner, const QString& path) {
         const QString folder = parentPath(path);
         if (folder.isEmpty() || folder == path) return;
-        const bool isLink = files::linkTarget(path).has_value();
-        const uint32_t mask = IN_MOVE_SELF | (isLink ? IN_CREATE | IN_MOVED_TO | IN_DELETE | IN_MOVED_FROM : 0);
+        const bool isLink = files::linkTarget(path).has_value(), isWay = isLink || owner->roots.contains(path);
+        const uint32_t mask = IN_MOVE_SELF | (isWay ? IN_DELETE : 0) | (isLink ? IN_CREATE | IN_MOVED_TO | IN_MOVED_FROM : 0);
         const int watch = inotify_add_watch(notify.get(), pathToBytes(folder).constData(), mask | IN_MASK_ADD | IN_ONLYDIR);
         const bool isKnown = std::ranges::find(owner->above, watch) != owner->above.end();
-        if (watch >= 0 && (isLink || !isKnown)) {
+        if (watch >= 0 && (isWay || !isKnown)) {
             owner->above.push_back(watch);
-            places[watch].push_back({owner, folder, Depth::OnlyItself, true, isLink ? lastName(path) : QString()});
+            places[watch].push_back({owner, folder, Depth::OnlyItself, true, isWay ? lastName(path) : QString()});
         }
         watchAbove(owner, folder);
     }
@@ -209,7 +209,7 @@ class Watcher {
         std::vector<Place> concerned;
         std::ranges::copy_if(found->second, std::back_inserter(concerned),
                              [&](const Place& place) {
-            return !place.isAbove || mask & IN_MOVE_SELF || (!name.isEmpty() && name == place.link);
+            return !place.isAbove || mask & IN_MOVE_SELF || (!name.isEmpty() && name == place.way);
         });
         for (const Place& place : concerned) {
             if (place.isAbove) {
