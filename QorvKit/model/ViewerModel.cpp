@@ -103,7 +103,8 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LinePosition> p
     }
     // A file that was opened as a text alone stays so while somebody types in it, unless another version of it is asked for. And
     // nothing is loaded in the middle of a word, nor while the repository is still: the next refresh asks again.
-    const bool isAlone = isFile(**request) && editor->version > 0 && std::holds_alternative<DiffRequest::Worktree>(next.source);
+    const bool hasTyped = editor->version != editor->readVersion;
+    const bool isAlone = isFile(**request) && hasTyped && std::holds_alternative<DiffRequest::Worktree>(next.source);
     const bool isInterrupted = editor->marked || RepositoryWork::of(next.root)->isStill();
     if (!isFile(next) && *request != next && !isAlone && !isInterrupted) return open(next, place, keepPosition);
     if (place) goTo(*place);

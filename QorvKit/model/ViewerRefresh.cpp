@@ -77,6 +77,7 @@ bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk, const std::optiona
     finishComposition();
     const auto selection = editor->selection.value_or(EditorSession::Selection());
     const auto typed = editor->isDirty() ? std::optional(UnsavedTexts::textOf(*editor)) : std::nullopt;
+    const bool isOnlyRead = editor->version == editor->readVersion;
     std::optional<EditorSession::Joined> joined;
     editor->change(selection.head.row, [&] {
         const size_t known = fingerprint(editor->lines());
@@ -90,6 +91,7 @@ bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk, const std::optiona
         editor->selection = kept;
         return QList{outcome};
     });
+    if (isOnlyRead) editor->readVersion = editor->version;
     blame->updateSoon();
     if (!joined && !wasOnlyCopy) {                 // nothing of what was typed could be taken back in such a text
         editor->undoStack.clear();
