@@ -1,8 +1,8 @@
 #include "editing/EditorSession.h"
 #include "editing/KeptSelection.h"
 
+#include "support/plain_text.h"
 #include "support/print.h"
-#include "support/random_text.h"
 
 #include <QRegularExpression>
 
@@ -445,6 +445,45 @@ TEST_F(Joining, TakesBackWhatWasDoneBetweenLinesThatOthersHaveChanged) {
     EXPECT_TRUE(join("A\nB\nC"));
     EXPECT_EQ(undone(), "a\nb\nc");
     EXPECT_EQ(undone(), "");
+}
+
+TEST_F(Joining, TakesBackWhatWasDoneHereAsIfOthersHadWrittenBefore) {
+    test::Random random(7);
+    for (int round = 0; round < 500; ++round) {
+        test::PlainText text{"one\ntheirs 0 0\n\ntheirs 1 0\ntwo\ntheirs 2 0\n"};
+        QString disk = text.now;
+        open(disk.toUtf8());
+        for (int step = 0, words = 0; step < 40; ++step) {
+            switch (test::upTo(7, random)) {
+                case 0:
+                    if (text.undo.isEmpty()) break;
+                    text.step(text.undo, text.redo);
+                    session->undo();
+                    break;
+                case 1:
+                    if (text.redo.isEmpty()) break;
+                    text.step(text.redo, text.undo);
+                    session->redo();
+                    break;
+                case 2:
+                    session->markSaved(saved(*session));
+                    disk = text.now;
+                    break;
+                case 3:
+                case 4:
+                    for (int times = test::upTo(2, random); times >= 0; --times) {
+                        const auto [before, after] = test::writeLine(disk, test::upTo(2, random), ++words);
+                        text.write(before, after);
+                    }
+                    join(disk.toUtf8());
+                    break;
+                default:
+                    if (const auto typed = text.type(int(session->lines().size()), words, random))
+                        session->edit(*typed, Kind::other, {typed->from, typed->from});
+            }
+            ASSERT_EQ(QString(saved(*session)), text.now) << "round " << round;
+        }
+    }
 }
 
 // They write the same line after each save. One step takes all of it back, and the next one gets on with one's own.

@@ -11,7 +11,7 @@
 #include "model/TypedText.h"
 #include "model/saved.h"
 #include "store/Viewing.h"
-#include "support/random_text.h"
+#include "support/plain_text.h"
 
 #include <QRegularExpression>
 
@@ -19,28 +19,6 @@ using namespace qorv;
 using namespace qorv::test;
 
 namespace {
-
-// A line that only others write. Whoever types never touches it.
-const QString theirs = "theirs ";
-
-struct Text {
-    QString now;
-    QStringList undo, redo;                        // the next one last
-
-    void become(const QString& next) {
-        undo.append(std::exchange(now, next));
-        if (undo.size() > 300) undo.removeFirst();
-        redo.clear();
-    }
-    void step(QStringList& from, QStringList& to) {
-        to.append(std::exchange(now, from.takeLast()));
-    }
-    void write(const QString& before, const QString& after) {
-        for (QString* text : {&now}) text->replace(before, after);
-        for (QStringList* texts : {&undo, &redo})
-            for (QString& text : *texts) text.replace(before, after);
-    }
-};
 
 QStringList withEnds(const QString& text) {        // as Git counts lines
     QStringList lines = text.split('\n');
@@ -55,7 +33,7 @@ QStringList withEnds(const QString& text) {        // as Git counts lines
 struct RandomTyping : ChangesTest {
     CodeScrollContainer container;
     Random random{unsigned(qEnvironmentVariableIntValue("QORV_TYPING_SEED"))};
-    QMap<QString, Text> texts;
+    QMap<QString, PlainText> texts;
     QString shown;
     int words = 0;
     QStringList log;                               // what was done, for whoever has to find out
@@ -64,7 +42,7 @@ struct RandomTyping : ChangesTest {
 
     const std::shared_ptr<EditorSession>& editor() const { return store->viewer->editor; }
     QString typed() const { return *EditableText::encode(editor()->lines(), editor()->format, editor()->crlf); }
-    Text& text() { return texts[shown]; }
+    PlainText& text() { return texts[shown]; }
 
     void show(const QString& path) {
         log.append("show " + path);
@@ -76,26 +54,19 @@ struct RandomTyping : ChangesTest {
             << store->viewer->request.peek()->source.index() << store->viewer->readOnlyReason.peek().value_or("").toStdString();
     }
     void type() {
-        const QStringList lines = text().now.split('\n');
-        const int last = int(editor()->lines().size()) - 1, row = upTo(last, random);
-        if (lines[row].startsWith(theirs)) return;
-        const int column = upTo(int(lines[row].size()), random);
-        EditorSession::Edit edit{{row, column}, {row, column}, QString(upTo(2, random) ? " w%1" : "\nw%1").arg(++words)};
-        if (upTo(3, random) == 0) edit = {{row, 0}, {row, int(lines[row].size())}, {}};
-        else if (upTo(3, random) == 0 && row < last) edit = {{row, 0}, {row + 1, 0}, {}};
-        if (edit.from == edit.to && edit.text.isEmpty()) return;
+        const auto typed = text().type(int(editor()->lines().size()), words, random);
+        if (!typed) return;
+        const auto& edit = *typed;
         log.append(QString("type %1,%2 to %3,%4 %5")
-                       .arg(edit.from.row).arg(edit.from.column)
-                       .arg(edit.to.row).arg(edit.to.column)
+                       .arg(edit.from.row)
+                       .arg(edit.from.column)
+                       .arg(edit.to.row)
+                       .arg(edit.to.column)
                        .arg(edit.text));
-        const auto offset = [&](TextPosition at) {
-            return at.column + at.row + int(lines.mid(0, at.row).join(QString()).size());
-        };
-        QString next = text().now;
-        next.replace(offset(edit.from), offset(edit.to) - offset(edit.from), edit.text);
-        text().become(next);
         editor()->select(EditorSession::Selection{edit.from, edit.from});
-        editor()->change(row, [&] { return QList{editor()->edit(edit, EditorSession::Kind::other, *editor()->selection)}; });
+        editor()->change(edit.from.row, [&] {
+            return QList{editor()->edit(edit, EditorSession::Kind::other, *editor()->selection)};
+        });
     }
     void revert() {
         settle();
@@ -104,7 +75,7 @@ struct RandomTyping : ChangesTest {
         const Hunk hunk = hunks[upTo(int(hunks.size()) - 1, random)];
         const QStringList left = withEnds(QString(*editor()->base)), right = withEnds(text().now);
         const QStringList gone = right.mid(hunk.rightStart, hunk.rightCount), back = left.mid(hunk.leftStart, hunk.leftCount);
-        if ((gone + back).join(QString()).contains(theirs)) return;
+        if ((gone + back).join(QString()).contains(PlainText::theirs)) return;
         log.append(QString("revert %1+%2 to %3").arg(hunk.rightStart).arg(hunk.rightCount).arg(back.join(QString())));
         text().become((right.mid(0, hunk.rightStart) + back + right.mid(hunk.rightEnd())).join(QString()));
         EXPECT_TRUE(store->viewer->revertHunkInText(int(hunks.indexOf(hunk))));
@@ -113,11 +84,9 @@ struct RandomTyping : ChangesTest {
     void write() {
         const QString path = upTo(1, random) ? "a" : "b";
         QString disk = repository.read(path);
-        const int line = upTo(1, random);
-        const qsizetype start = disk.indexOf(theirs + QString::number(line)), end = disk.indexOf('\n', start);
-        const QString before = disk.mid(start, end - start), after = theirs + QString("%1 %2").arg(line).arg(++words);
+        const auto [before, after] = writeLine(disk, upTo(1, random), ++words);
         log.append("write " + path + ": " + after);
-        repository.write(path, disk.replace(before, after).toUtf8());
+        repository.write(path, disk.toUtf8());
         texts[path].write(before, after);
         if (path != shown) texts[path].undo.clear(), texts[path].redo.clear();       // their history ends with what was left
     }
@@ -170,7 +139,9 @@ struct RandomTyping : ChangesTest {
         return (base.endsWith('\n') ? base.chopped(1) : base) == repository.git({"show", version});
     }
     // What others write comes in when it is noticed.
-    static QString own(QString text) { return text.replace(QRegularExpression(theirs + "(\\d) \\d+"), theirs + "\\1"); }
+    static QString own(QString text) {
+        return text.replace(QRegularExpression(PlainText::theirs + "(\\d) \\d+"), PlainText::theirs + "\\1");
+    }
 };
 
 TEST_F(RandomTyping, AgreesWithASimpleModel) {
