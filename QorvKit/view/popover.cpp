@@ -1,5 +1,6 @@
 // A floating view beside another one, which closes by itself.
 
+#include "platform/input/keys.h"
 #include "platform/windows/window.h"
 #include "view/tree.h"
 
@@ -62,7 +63,8 @@ class PopoverNode : public Container {
         auto& open = static_cast<const PopoverNode&>(e.node()).open;
         const bool isHere = event.window == windowOf(&host);
         if (event.type == InputEvent::KeyDown) {
-            if (!isHere || event.key != Key::Escape || isComposing()) return false;
+            const bool isClosing = event.key == Key::Escape || chordOf(event) == Chord{"w", Mod::Command};       // not the window
+            if (!isHere || !isClosing || isComposing()) return false;
             call([open] { open.set(false); });
             return true;
         }

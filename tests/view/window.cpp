@@ -47,9 +47,11 @@ TEST_F(InWindow, PopoversCloseByThemselves) {
     click("button");
     click("button");                               // closes it, and does not open it again
     EXPECT_FALSE(isOpen());
-    click("button");
-    robot::press(window.get(), "⎋");
-    EXPECT_FALSE(isOpen());
+    for (const char* key : {"⎋", "⌘W"}) {
+        click("button");
+        robot::press(window.get(), key);
+        EXPECT_FALSE(isOpen()) << key;
+    }
 }
 
 TEST_F(InWindow, TextsAreSelectedAndCopied) {
