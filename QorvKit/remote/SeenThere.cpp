@@ -27,7 +27,9 @@ printf '\0'
 tail -n 8 "$(git rev-parse --git-path logs/refs/stash 2>/dev/null)" 2>/dev/null
 printf '\0'
 w=
-if [ -e "$g/commondir" ] || [ -e "$g/worktrees" ]; then w=1; tail -n 8 "$g/logs/HEAD" 2>/dev/null; fi
+if { [ -e "$g/commondir" ] || [ -e "$g/worktrees" ]; } && grep -q ^ref: "$g/HEAD"; then
+  w=1; tail -n 8 "$g/logs/HEAD" 2>/dev/null
+fi
 p=$(__qv_aside 1) || w="${w:-0} $p"
 printf '\0%s\n' "$k ${t:-0} $(date +%s) ${w:-0}"
 exit 0)sh";

@@ -277,6 +277,10 @@ TEST_F(Stashes, AreYoungForAMomentWhereTheyWereMade) {
     EXPECT_EQ(changed.before, "1\n");
     EXPECT_EQ(changed.stashed, "2\n");
     EXPECT_EQ(same.stashed, std::nullopt);
+    repo.git({"checkout", "--quiet", "--detach"});             // as during a rebase, which may stop for long
+    EXPECT_EQ(Git::youngStashes(0, here).size(), 1);
+    const StashEntry later = stash("a", "3\n");
+    EXPECT_EQ(Git::youngStashes(0, here).value(0), later.hash);
 }
 
 TEST_F(Stashes, KnowTheirBranch) {

@@ -306,7 +306,9 @@ QStringList youngStashes(qint64 after, const Location& repo) {
     const auto list = HostFiles::readRegularFile(stashLog(gitDirectory));
     const QStringList all = youngStashes(list.value_or(QByteArray()), {}, after, QDateTime::currentSecsSinceEpoch());
     const auto has = [&](const char* name) { return files::exists(gitDirectory.child(name).path()); };
-    if (all.isEmpty() || (!has("commondir") && !has("worktrees")) || isUsingFiles(repo)) return all;
+    // Git notes no reset of a detached HEAD.
+    const bool isOnBranch = HostFiles::readRegularFile(gitDirectory.child("HEAD")).value_or(QByteArray()).startsWith("ref:");
+    if (all.isEmpty() || (!has("commondir") && !has("worktrees")) || !isOnBranch || isUsingFiles(repo)) return all;
     const auto log = HostFiles::readRegularFile(gitDirectory.child("logs/HEAD"));
     return youngStashes(*list, log.value_or(QByteArray()), after, QDateTime::currentSecsSinceEpoch());
 }
