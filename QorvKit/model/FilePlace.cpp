@@ -24,9 +24,9 @@ StashedChange FilePlace::lookInto(const QString& stash) {
     return {stash, before, stashed};
 }
 
-qint64 FilePlace::lastCheckout(const Found& found) {
+qint64 FilePlace::lastCheckout(const Found& found, const QByteArray& last) {
     isAskingGit = true;
-    const qint64 time = Git::lastCheckout(found.time, path, root);
+    const qint64 time = Git::lastCheckout(found.time, last, path, root);
     isAskingGit = false;
     return time;
 }

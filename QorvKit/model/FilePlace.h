@@ -35,7 +35,7 @@ class FilePlace : public Surroundings {
    protected:
     FilePlace(const Location& root, const QString& path) : root(root), path(path) {}
     StashedChange lookInto(const QString& stash) override;
-    qint64 lastCheckout(const Found&) override;
+    qint64 lastCheckout(const Found&, const QByteArray& last) override;
     bool isStaged() override;
 
     const Location root;

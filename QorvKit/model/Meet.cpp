@@ -88,7 +88,10 @@ class Meeting {
         if (!around.isStillThere()) return false;
         // A text that was opened since knows more than the former file.
         if (found.bytes != known && around.isOther())
-            if (const auto last = around.lastOfFormer()) take(last->bytes, last->time - young);
+            if (const auto last = around.lastOfFormer()) {
+                if (last->bytes != lastSeen()) meetFirst(*last, last->time - young);
+                take(last->bytes, last->time - young);
+            }
         if (const auto* change = aside()) {
             const QByteArray whole = withBack(*change, found.bytes);
             if (!mayBeBack(*change, whole, found.bytes)) return waitFor(*change, whole, found);
@@ -158,12 +161,12 @@ class Meeting {
         const bool isOther = around.isOther();
         around.letGo();
         if (found.bytes != lastSeen()) {
-            const qint64 checkedOut = !found.isOurs && isOther ? around.lastCheckout(found) : 0;
+            const qint64 checkedOut = !found.isOurs && isOther ? around.lastCheckout(found, lastSeen()) : 0;
             if (!around.isStillThere()) return false;
             if (found.isOurs) takeOurs(found);
             else meetFirst(found, std::max(found.time - young, checkedOut));
         }
-        if (found.bytes != known && !goesAfterOthers(found.bytes)) take(found.bytes, found.time - young);
+        take(found.bytes, found.time - young);
         around.remember();
         return !mended && !met.theirs.isEmpty() && end(Met::State::Together);
     }
@@ -193,7 +196,7 @@ class Meeting {
 
     // `readUntil`: of the saves after that its writer may know nothing.
     void take(const QByteArray& version, qint64 readUntil) {
-        if (version != known) goOnFrom(version, readBy(known, version, readUntil));
+        if (version != known && !goesAfterOthers(version)) goOnFrom(version, readBy(known, version, readUntil));
     }
 
     // `read`: by its writer.
@@ -231,10 +234,11 @@ class Meeting {
             const bool isAnother = found->state == Surroundings::Found::State::Version;        // somebody was faster
             return isAnother ? false : isSettled(*found);
         }
-        const bool isBesideGit = around.isGitAtWork();         // first: a whole reset may go by between the two questions
+        isQuiet = !around.isGitAtWork() && around.isStillThere();      // in this order: a whole reset may go by between them
         const QByteArray& found = onDisk == known ? known : onDisk;      // of which there is a copy already
         remember({found, found, now});
-        remember({found, now, around.now(), isBesideGit || !around.isStillThere()});
+        remember({found, now, around.now(), !isQuiet});
+        forgetOldSaves();
         met.isWritten = true;
         return end(Met::State::Together);
     }
@@ -264,7 +268,7 @@ class Meeting {
     const Encounter& text;
     Surroundings& around;
     QByteArray known;                              // by now
-    const bool isQuiet;
+    bool isQuiet;
     bool isToBeWritten = false;
     std::optional<QByteArray> mended;              // the version found, with the words that it lacks
     std::optional<QByteArray> notBack;             // has the changes of a stash, which is still to take them away

@@ -99,7 +99,8 @@ class Surroundings {
     virtual bool isGitAtWork() = 0;                // one that keeps what files hold, or writes over them
     virtual QStringList youngStashes() = 0;        // those of the last half minute, the latest first. Asks no Git
     virtual StashedChange lookInto(const QString& stash) = 0;  // asks Git, so nothing may be held meanwhile
-    virtual qint64 lastCheckout(const Found&) = 0; // when Git has written the file; others may have done so since. The same
+    // When Git has written the file, if not as it was `last`; others may have done so since. The same.
+    virtual qint64 lastCheckout(const Found&, const QByteArray& last) = 0;
     virtual bool isStaged() = 0;                   // the file as it will be committed has changes. The same
     virtual qint64 now() = 0;
 };

@@ -19,8 +19,8 @@ TEST(CheckedOutFiles, AreToldFromThoseThatGitHasTakenIn) {
     repo.commit("two", "a", "2\n");
     const auto isCheckedOut = [&] {
         const qint64 written = files::info(repo.path("a"))->mtime;
-        const bool isHere = Git::lastCheckout(written, "a", repo.location()) == written;
-        EXPECT_EQ(Git::lastCheckout(written, "a", host.location(repo.path())) == written, isHere);
+        const bool isHere = Git::lastCheckout(written, {}, "a", repo.location()) == written;
+        EXPECT_EQ(Git::lastCheckout(written, {}, "a", host.location(repo.path())) == written, isHere);
         return isHere;
     };
     const auto write = [&](const char* bytes) {
@@ -36,7 +36,8 @@ TEST(CheckedOutFiles, AreToldFromThoseThatGitHasTakenIn) {
     EXPECT_TRUE(isCheckedOut());
     const qint64 reset = files::info(repo.path("a"))->mtime;
     write("4\n");
-    EXPECT_EQ(Git::lastCheckout(0, "a", repo.location()), reset);
+    EXPECT_EQ(Git::lastCheckout(0, "2\n", "a", repo.location()), reset);
+    EXPECT_EQ(Git::lastCheckout(0, "1\n", "a", repo.location()), 0);        // it was like that before
     repo.git({"add", "a"});
     EXPECT_FALSE(isCheckedOut());
     repo.git({"reset", "--quiet", "--hard"});
@@ -54,7 +55,7 @@ TEST(CheckedOutFiles, MayBeInConflict) {
     repo.makeConflict("a");
     const auto isCheckedOut = [&](const Location& place) {
         const qint64 written = files::info(repo.path("a"))->mtime;
-        return Git::lastCheckout(written, "a", place) >= written;
+        return Git::lastCheckout(written, {}, "a", place) >= written;
     };
     for (const Location& place : {repo.location(), host.location(repo.path())}) EXPECT_TRUE(isCheckedOut(place));
     std::this_thread::sleep_for(std::chrono::milliseconds(20));

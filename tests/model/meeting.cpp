@@ -369,7 +369,7 @@ struct World final : Surroundings {
             if (QString::number(stash.id) == id) return {id, textOf(stash.before), textOf(stash.words)};
         return {id, {}, {}};
     }
-    qint64 lastCheckout(const Found&) override { return checkedOut; }
+    qint64 lastCheckout(const Found&, const QByteArray&) override { return checkedOut; }
     bool isStaged() override { return staged.has_value(); }
     qint64 now() override { return hour * whileLong + ++ticks; }
 
@@ -488,7 +488,8 @@ INSTANTIATE_TEST_SUITE_P(Beside, EveryOrder,
                                          Order{"krp", 2}, Order{"ra", 2}, Order{"rn", 2},
                                          Order{"a", 2, true}, Order{"r", 2, true}, Order{"cbb", 2, true},
                                          Order{"csp", 2, true}, Order{"asp", 2, true},
-                                         Order{"a", 1, false, 2}, Order{"r", 1, false, 2}, Order{"asp", 1, false, 2},
+                                         Order{"a", 1, false, 2}, Order{"r", 1, false, 2}, Order{"ar", 1, false, 2},
+                                         Order{"asp", 1, false, 2},
                                          Order{"sp", 1, true, 2}));
 
 TEST(TextOpenedAfterAStash, HasNothingOfIt) {

@@ -5,6 +5,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/tasks/quietly.h"
+#include "platform/text/hash.h"
 #include "platform/text/text.h"
 #include "remote/SSHLocation.h"
 #include "remote/SSHSession.h"
@@ -16,7 +17,7 @@ namespace qorv::Git {
 // The index keeps the time of each file that it knows. What is added or committed is stored after that, and what is checked out
 // was stored before. Git gives an object a new time when it takes in the same once more, as with `git add -A` right after a
 // checkout, but not its folder.
-static qint64 lastCheckoutHere(const QString& path, const Location& repo) {
+static qint64 lastCheckoutHere(const QByteArray& last, const QString& path, const Location& repo) {
     const QByteArray entry = runData({literalPathspecs, "ls-files", "--stage", "--debug", "-z", "--", path}, repo);
     if (entry.isEmpty()) return 0;
     const QByteArray label = "  mtime: ";          // seconds, ":", nanoseconds
@@ -26,11 +27,13 @@ static qint64 lastCheckoutHere(const QString& path, const Location& repo) {
     const auto placeOf = [&](const char* name) {
         return dropLineEnd(pathFromBytes(runData({"rev-parse", "--path-format=absolute", "--git-path", name}, repo)));
     };
-    if (written == 0) {                            // it is in conflict
+    const QByteArrayList words = entry.first(entry.indexOf('\t')).split(' ');     // mode, name, stage
+    if (words.value(2) != "0") {                   // it is in conflict
         const auto merged = files::info(placeOf("AUTO_MERGE"));        // notes what Git has written into such files
         return merged ? merged->mtime : 0;
     }
-    const QString name = QString::fromLatin1(entry.split(' ').value(1)), folder = join(placeOf("objects"), name.first(2));
+    const QString name = QString::fromLatin1(words[1]), folder = join(placeOf("objects"), name.first(2));
+    if (name == blobName(last, int(name.size()))) return 0;
     const auto stored = files::info(join(folder, name.sliced(2))), lastStored = files::info(folder);
     // None: it was packed long ago.
     return !stored || !lastStored || std::min(stored->mtime, lastStored->mtime) < written ? written : 0;
@@ -48,9 +51,9 @@ static bool isStoredBeforeThere(const QString& path, const Location& repo) {
     return SSHSession::runGitScript(script, *repo.sshTarget()).status == 0;
 }
 
-qint64 lastCheckout(qint64 written, const QString& path, const Location& repo) {
+qint64 lastCheckout(qint64 written, const QByteArray& last, const QString& path, const Location& repo) {
     return quietly([&]() -> qint64 {
-        if (!repo.isRemote()) return lastCheckoutHere(path, repo);
+        if (!repo.isRemote()) return lastCheckoutHere(last, path, repo);
         return isStoredBeforeThere(path, repo) ? written : 0;
     });
 }

@@ -6,9 +6,10 @@
 
 namespace qorv::Git {
 
-// In nanoseconds since 1970, as the file had it; others may have written it since. 0: nobody knows. `written`: when the file was
-// last changed. On a host only that is told, and only where the file still is what Git has written.
-qint64 lastCheckout(qint64 written, const QString& path, const Location& repo);
+// In nanoseconds since 1970, as the file had it; others may have written it since. 0: nobody knows, or it has taken nothing from
+// `last`, which the file held before. `written`: when the file was last changed. On a host only that is told, and only where the
+// file still is what Git has written.
+qint64 lastCheckout(qint64 written, const QByteArray& last, const QString& path, const Location& repo);
 
 // Its changes are to be committed, and no conflict. What `git stash --keep-index` leaves in a file is.
 bool isStaged(const QString& path, const Location& repo);
