@@ -352,6 +352,32 @@ TEST_F(HeadMoves, TellThatFilesOfABranchCouldNotBeWritten) {
     EXPECT_EQ(shortfall->kind, Git::Shortfall::Kind::filesNotWritten);
 }
 
+// They look changed as soon as Git has written them, and nobody could leave the branch.
+TEST_F(HeadMoves, ReplaceFilesWhoseLineEndingsAloneLookChanged) {
+    repo.commit("first", "a", "1\r\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    const QString second = repo.commit("second", "a", "2\r\n");
+    const std::pair<const char*, std::function<void()>> steps[] = {
+        {"switch", [&] { Git::switchBranch("side", here); }},
+        {"merge", [&] { Git::merge("side", false, here); }},
+    };
+    for (const auto& [name, step] : steps) {
+        SCOPED_TRACE(name);
+        repo.write(".git/info/attributes", "");
+        repo.git({"switch", "--quiet", "--force", "main"});
+        repo.write(".git/info/attributes", "a text\n");
+        repo.write("a", "1\r\n");
+        ASSERT_EQ(repo.changes(), " M a");
+        repo.write("a", "mine\r\n");
+        EXPECT_TRUE(Git::isBlockedByLocalChanges(refusal(step)));
+        EXPECT_EQ(repo.read("a"), "mine\r\n");
+        repo.write("a", "1\r\n");
+        step();
+        EXPECT_EQ(repo.head(), second);
+        EXPECT_EQ(repo.read("a"), "2\r\n");
+    }
+}
+
 TEST_F(HeadMoves, HardResetSparesARepositoryInTheWay) {
     const QString first = repo.commit("first", "file", "1");
     const QString second = repo.commit("second", "inner", "1");
