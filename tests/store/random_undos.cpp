@@ -47,6 +47,10 @@ class RandomUndos : public test::SyncingTest {
     void begin(int seed) {
         random.seed(unsigned(seed));
         last = 0;
+        while (store->dialog.peek()) {             // of the round before
+            store->answerDialog(false);
+            settle();
+        }
         repository.git({"reset", "--quiet", "--hard"});
         repository.git({"clean", "--quiet", "--force", "-d", "-x"});
         repository.git({"stash", "clear"});
@@ -126,12 +130,14 @@ TEST_F(RandomUndos, BringBackWhatWasThere) {
         for (int i = 0; i < 4 && !hasStopped(); i++) {
             states[store->undoStack.size()] = state();
             act();
-            if (toast().contains("clashes with it")) states.clear();       // and is in the stash
+            // The rest is in the stash.
+            if (toast().contains("clashes with it") || toast().startsWith("What fits is back")) states.clear();
         }
         if (const auto stopped = project->status.peek().operation) Git::abortOperation(*stopped, repository.location());
         while (!hasStopped() && !store->undoStack.empty()) {
+            const auto steps = store->undoStack.size();
             undo();
-            if (toast().startsWith("Not undone")) break;
+            if (store->undoStack.size() == steps || toast().startsWith("Not undone")) break;
             if (const auto before = states.find(store->undoStack.size()); before != states.end()) EXPECT_EQ(state(), *before);
         }
     }
