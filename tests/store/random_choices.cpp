@@ -333,23 +333,22 @@ class RandomChoices : public test::Commits {
             return head.isEmpty() != file.head.isEmpty() || (file.disk != file.head && head != file.head);
         };
         if (std::ranges::any_of(files.asKeyValueRange(), isInTheWay)) return;
-        const auto go = [&](const QString& commit) {
+        if (repository.status({"switch", "--quiet", "--detach", there}) != 0) return;
+        const auto noteAt = [&](const QString& commit) {
             for (auto&& [name, file] : files.asKeyValueRange()) {
                 const bool isChanged = file.disk != file.head;
                 file.head = heads[commit].value(name);
                 if (!isChanged) file.disk = file.head;
             }
-            repository.git({"switch", "--quiet", "--detach", commit});
             refresh(*project);
         };
-        go(there);
+        noteAt(there);
         trace += " " + there.left(7);
         compare();
         if (upTo(1, random)) tickPlace();
         if (upTo(3, random) == 0) restart();
-        go(before);
         repository.git({"switch", "--quiet", branch});
-        refresh(*project);
+        noteAt(before);
     }
 
     void restart() {
