@@ -72,6 +72,7 @@ bool EditorSession::goOnIn(const std::shared_ptr<DiffDocument>& next, bool ignor
     base = next->editing->base;
     ignoreWhitespace = ignoresWhitespace;
     document = next;
+    if (!isDirty()) readVersion = version;
     return true;
 }
 

@@ -535,19 +535,25 @@ TEST_F(Showing, TurnsFromATypedTextToOtherVersionsOfIt) {
 
 TEST_F(Showing, ComparesWhatOthersHaveWrittenIntoATextThatWasTypedInBefore) {
     changeLines("a", {});
-    show(file(repo, "a"));
-    type("typed ", 0);
-    ASSERT_TRUE(save());
-    repo.commit("all");
-    show(file(repo, "b"));
-    show(file(repo, "a"));
-    repo.write("a", repo.read("a") + "agent\n");
-    viewer->refresh("one");
-    EXPECT_TRUE(test::waitFor([&] { return text().contains("agent"); }, 10s));
-    viewer->display(change("a"), {}, true);        // as the list asks a moment later
-    settle();
-    EXPECT_EQ(viewer->request.peek(), change("a"));
-    EXPECT_EQ(viewer->hunkCount, 1);
+    for (const bool isLeft : {true, false}) {
+        show(file(repo, "a"));
+        type("typed ", 0);
+        ASSERT_TRUE(save());
+        repo.commit("all");
+        if (isLeft) show(file(repo, "b"));
+        if (isLeft) show(file(repo, "a"));
+        viewer->refresh(repo.head());
+        settle();
+        repo.write("a", repo.read("a") + "agent\n");
+        viewer->refresh(repo.head());
+        EXPECT_TRUE(test::waitFor([&] { return text().contains("agent"); }, 10s));
+        viewer->display(change("a"), {}, true);    // as the list asks a moment later
+        settle();
+        EXPECT_EQ(viewer->request.peek(), change("a"));
+        EXPECT_EQ(viewer->hunkCount, 1);
+        repo.git({"checkout", "--", "a"});
+        viewer->close();
+    }
 }
 
 TEST_F(Showing, TurnsFromTheStagedVersionToTheFileItself) {
