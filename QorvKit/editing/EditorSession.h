@@ -183,6 +183,7 @@ class EditorSession {
     bool isKnownUnsaved = false;                   // the user has been told that it is kept because it could not be saved
     bool hasGitWorked = false;                     // for this program, since the file was last known to hold the text
     int version = 0, savedVersion = 0;
+    int refusedVersion = -1;                       // could not be saved, as the user knows
     int readVersion = 0;                           // as loaded, and with what others have written since: nobody has typed
     bool hasEdits = false;                         // never cleared
     QList<Group> undoStack, redoStack;

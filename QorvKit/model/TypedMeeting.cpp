@@ -25,6 +25,7 @@ namespace {
 
 constexpr double longestUntold = 3.5;              // seconds that a text waits for stashed changes
 constexpr std::chrono::seconds longestSilence(2);  // of a disk, for somebody who wants his text saved
+constexpr std::chrono::seconds beforeNextTry(5);   // on a disk that has refused a text
 constexpr int mostTries = 5;                       // beside a program that writes the file all the time
 
 struct Reply {
@@ -113,6 +114,7 @@ Task<TypedText::Outcome> TypedText::meet(Text text, Asked asked, Way way) {
     const auto file = TextFile::of(text->root, text->path);
     if (asked == Asked::Yes) {
         text->waitsForHost = false;                // whoever asks is to hear of it once more
+        text->refusedVersion = -1;
         if (!text->root.isRemote()) tellIfSilent(way, file);     // whose line tells by itself
     }
     const Outcome outcome = co_await meetInTurn(text, file, asked, way.use_count() > 0);
@@ -213,9 +215,12 @@ TypedText::Outcome TypedText::followGone(const Text& text) {
 TypedText::Outcome TypedText::refuse(const Text& text, const QString& problem, bool isUnanswered) {
     if (isUnanswered && !text->isDirty()) return Outcome::Refused;       // nothing is missing there
     ++refusals[text->root];
-    const bool isKnown = std::exchange(text->waitsForHost, isUnanswered);
-    if (text != session) keepUnsaved(text, Announce::Yes);
-    else if (!problem.isEmpty() && text->isDirty() && !(isUnanswered && isKnown)) viewer.toast(problem);
+    const bool waited = std::exchange(text->waitsForHost, isUnanswered);
+    const bool isKnown = std::exchange(text->refusedVersion, text->version) == text->version || (isUnanswered && waited);
+    if (text != session) return keepUnsaved(text, Announce::Yes), Outcome::Refused;
+    if (!text->isDirty() || problem.isEmpty()) return Outcome::Refused;
+    if (!isKnown) viewer.toast(problem);
+    if (!text->root.isRemote()) saveIn(beforeNextTry);     // the disk may have room by then
     return Outcome::Refused;
 }
 

@@ -92,7 +92,11 @@ void TypedText::noteState(const Text& text) const {
 void TypedText::saveSoon() {
     if (!saveTimer.running()) firstUnsaved = seconds();
     const double rest = std::clamp(firstUnsaved + longestDelay - seconds(), 0.0, saveDelay);
-    saveTimer = after(std::chrono::milliseconds(qRound(rest * 1000)), [this] {
+    saveIn(std::chrono::milliseconds(qRound(rest * 1000)));
+}
+
+void TypedText::saveIn(std::chrono::milliseconds pause) {
+    saveTimer = after(pause, [this] {
         if (!session || !session->isDirty()) return;
         session->marked ? saveSoon() : saveUnasked();      // half a word of Chinese is not to be written
     });

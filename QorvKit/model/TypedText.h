@@ -108,6 +108,7 @@ class TypedText final {
     void updateDirty();
     void noteState(const Text&) const;             // saved and confirmed, or not: then it also gets a private file
     void saveSoon();
+    void saveIn(std::chrono::milliseconds pause);
     void saveWhenWindowIsLeft();
     void tellGone() const;
     static bool mustWait(const EditorSession&);

@@ -66,8 +66,11 @@ TEST_F(Saving, SurvivesAFullDisk) {
     EXPECT_TRUE(viewer->typed->isDirty);
     EXPECT_THAT(lastToast(), HasSubstr("a.txt"));
 
+    toasts.clear();
+    pass(6s);
+    EXPECT_TRUE(toasts.isEmpty());
     disk.remove("filler");
-    EXPECT_TRUE(save());
+    EXPECT_TRUE(comesToBeSaved());
     EXPECT_EQ(disk.read("a.txt"), typed.toUtf8() + old);
 }
 
