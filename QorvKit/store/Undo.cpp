@@ -59,12 +59,13 @@ void letGo(const UndoItem::Part& part, void (Record::*go)() const) {
 
 // What has become of the parts of an item that is being undone.
 struct Undone {
-    int restored = 0, stale = 0, failed = 0;
+    bool hasAny = false;
+    int stale = 0, failed = 0;
     UndoItem rest;                                 // what was not put back
     std::optional<Error> error = {};
 
     void add(const UndoItem::Part& part, const WorkingTree::UndoOutcome& outcome) {
-        restored += int(outcome.restored.size());
+        hasAny |= outcome.hasIndexBack || !outcome.restored.isEmpty();
         stale += outcome.stale;
         failed += outcome.failed;
         if (!error) error = outcome.error;
@@ -321,13 +322,13 @@ static Task<> takeBack(AppStore& store, UndoItem item) {
         noteRestored(store, part, outcome);
     }
     if (undone.failed > 0) co_return keepForLater(store, undone.rest, undone.error);
-    if (undone.restored > 0 && item.thenBack) item.thenBack();
+    if (undone.hasAny && item.thenBack) item.thenBack();
     if (undone.stale == 0) co_return store.showToast(fill(say("Undone · %1", "已撤销 · %1"), summaryWithPlace(store, item)));
 
-    const QString message = undone.restored == 0
-        ? say("Not undone: the files have changed since", "未撤销：这些文件之后又被改过")
-        : counted(undone.stale, say("Undone, except 1 file that has changed since", "已撤销，但有 1 个文件之后又被改过，保持原样"),
-                  say("Undone, except %1 files that have changed since", "已撤销，但有 %1 个文件之后又被改过，保持原样"));
+    const QString message = undone.hasAny
+        ? counted(undone.stale, say("Undone, except 1 file that has changed since", "已撤销，但有 1 个文件之后又被改过，保持原样"),
+                  say("Undone, except %1 files that have changed since", "已撤销，但有 %1 个文件之后又被改过，保持原样"))
+        : say("Not undone: the files have changed since", "未撤销：这些文件之后又被改过");
     if (undone.rest.parts.isEmpty()) co_return store.showToast(message);
     store.showToast(message, ToastAction{say("Restore Anyway", "仍然恢复"), [&store, rest = undone.rest] {
         spawn(store.shared_from_this(), [&store, rest] { return restoreAnyway(store, rest); });

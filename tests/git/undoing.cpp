@@ -202,6 +202,35 @@ TEST_F(Undoing, LeavesAloneWhatChangedSince) {
     }
 }
 
+// Neither the file alone nor its staged version alone.
+TEST_F(Undoing, ChangesNothingWhereItDoesNotFit) {
+    const test::Host host;
+    repo.commit("base", "a", "base");
+    for (const Location& location : {here, host.location(repo.path())}) {
+        const auto expectRefusal = [&](const Record& record) {
+            const QString now = repo.state();
+            const UndoOutcome outcome = WorkingTree::undo(record);
+            EXPECT_TRUE(outcome.restored.isEmpty());
+            EXPECT_FALSE(outcome.hasIndexBack);
+            EXPECT_EQ(repo.state(), now);
+            expectUndone(WorkingTree::undoAnyway(outcome.rest.value()).outcome);
+            EXPECT_EQ(repo.changes(), "MM a");
+        };
+        repo.write("a", "staged");
+        repo.git({"add", "a"});
+        repo.write("a", "on disk");
+        const Record rolledBack = WorkingTree::rollBackToHead(repo.allChanges(), location).record;
+        repo.write("a", "theirs");
+        expectRefusal(rolledBack);
+
+        const Record moved = WorkingTree::move("a", "b", location);
+        repo.write("b", "theirs");
+        repo.git({"add", "b"});
+        expectRefusal(moved);
+        repo.git({"reset", "--quiet", "--hard"});
+    }
+}
+
 TEST_F(Undoing, LeavesNoFolderInTheWayOfTheStepBefore) {
     const test::Host host;
     repo.write("folder/deep/a", "a");

@@ -136,8 +136,11 @@ TEST_F(RandomUndos, BringBackWhatWasThere) {
         if (const auto stopped = project->status.peek().operation) Git::abortOperation(*stopped, repository.location());
         while (!hasStopped() && !store->undoStack.empty()) {
             const auto steps = store->undoStack.size();
+            const QString now = state();
             undo();
-            if (store->undoStack.size() == steps || toast().startsWith("Not undone")) break;
+            const bool isRefused = store->undoStack.size() == steps || toast().startsWith("Not undone");
+            if (isRefused) EXPECT_EQ(state(), now);
+            if (isRefused || toast().startsWith("Undone, except")) break;
             if (const auto before = states.find(store->undoStack.size()); before != states.end()) EXPECT_EQ(state(), *before);
         }
     }

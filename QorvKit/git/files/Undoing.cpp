@@ -101,10 +101,19 @@ Fate moveBackWithGit(const Entry& entry, const Location& root) {
     }
 }
 
-// Gathers what became of each path. One counts once, whether its file or its staged version was put back, or both.
+// Where the index may have entries of it, or of what is in it.
+QStringList placesOf(const Entry& entry, const Location& root) {
+    if (!entry.moved) return {entry.path};
+    return {entry.path, relativePath(entry.backup->path(), root.path())};
+}
+
+// Gathers what became of each path: its file and its staged version go back together, or neither does.
 class Report {
    public:
-    explicit Report(const Record& record) : rest(record) { rest.entries.clear(); }
+    explicit Report(const Record& record) : record(record), rest(record) {
+        rest.entries.clear();
+        rest.index.reset();
+    }
 
     void add(const Entry& entry, const Fate& fate) {
         note(fate.error);
@@ -114,21 +123,40 @@ class Report {
             return;
         }
         (fate.kind == Fate::Kind::failed ? failedPaths : stalePaths).insert(entry.path);
+        for (const QString& place : placesOf(entry, record.files())) leftPlaces.insert(place);
         if (fate.kind != Fate::Kind::copyGone) rest.entries.append(entry);
     }
     void addStaleIndex(const QString& path) {
         stalePaths.insert(path);
-        keepsIndex = true;
+        staleIndex.insert(path);
+        for (const QString& folder : ancestorPaths(path)) staleIndex.insert(folder);
+        keepIndex(path);
     }
-    void addFailedIndex(const Error& error) {
+    bool hasStaleIndex(const Entry& entry) const {
+        const auto isStale = [this](const QString& place) { return staleIndex.contains(place); };
+        return std::ranges::any_of(placesOf(entry, record.files()), isStale);
+    }
+    void addFailedIndex(const QStringList& paths, const Error& error) {
         note(error);
-        for (const QString& path : rest.index->before.keys()) failedPaths.insert(path);
-        keepsIndex = true;
+        for (const QString& path : paths) {
+            failedPaths.insert(path);
+            keepIndex(path);
+        }
+    }
+    void addIndex() { outcome.hasIndexBack = true; }
+    // Takes out what has to stay because its file does.
+    void keepWithFiles(IndexEntryMap& wanted) {
+        const auto isLeft = [this](const QString& place) { return leftPlaces.contains(place); };
+        wanted.removeIf([&](const auto& entry) {
+            const bool stays = isLeft(entry.key()) || std::ranges::any_of(ancestorPaths(entry.key()), isLeft);
+            if (stays) keepIndex(entry.key());
+            return stays;
+        });
     }
     UndoOutcome result() {
         outcome.failed = int(failedPaths.size());
         outcome.stale = int((stalePaths - failedPaths).size());
-        if (!rest.entries.isEmpty() || keepsIndex) outcome.rest = rest;
+        if (!rest.entries.isEmpty() || rest.index) outcome.rest = rest;
         return outcome;
     }
 
@@ -136,11 +164,18 @@ class Report {
     void note(const std::optional<Error>& error) {
         if (error && !outcome.error) outcome.error = error;
     }
+    void keepIndex(const QString& path) {
+        if (!rest.index) rest.index.emplace();
+        const auto& [before, after] = *record.index;
+        rest.index->before.insert(path, before[path]);
+        if (after.contains(path)) rest.index->after.insert(path, after[path]);
+    }
 
+    const Record& record;
     UndoOutcome outcome;
     Record rest;
-    QSet<QString> stalePaths, failedPaths;
-    bool keepsIndex = false;
+    QSet<QString> stalePaths, failedPaths, leftPlaces;
+    QSet<QString> staleIndex;                      // with the folders of these files
 };
 
 void undoFiles(const QList<Entry>& entries, const Record& record, Report& report) {
@@ -152,7 +187,9 @@ void undoFiles(const QList<Entry>& entries, const Record& record, Report& report
     };
     QList<Entry> plain;
     for (const Entry& entry : entries) {
-        if (holdsSubmodule(entry))
+        if (report.hasStaleIndex(entry))
+            report.add(entry, {.kind = Fate::Kind::changed});
+        else if (holdsSubmodule(entry))
             report.add(entry, moveBackWithGit(entry, record.root));
         else if (record.root.isRemote())
             plain.append(entry);
@@ -164,23 +201,36 @@ void undoFiles(const QList<Entry>& entries, const Record& record, Report& report
     for (qsizetype i = 0; i < plain.size(); i++) report.add(plain[i], fates[i]);
 }
 
-// `now`: as the index was before any file went back. Git tells a file that was only announced by its place on the disk.
-void undoIndex(const Record& record, const IndexEntryMap& now, Report& report) {
+// The entries that the change has replaced, where its own are still there. To be asked before any file goes back: Git tells a
+// file that was only announced by its place on the disk.
+IndexEntryMap replacedEntries(const Record& record, Report& report) {
+    IndexEntryMap wanted;
+    if (!record.index) return wanted;
     const auto& [before, after] = *record.index;
     try {
-        IndexEntryMap wanted;
+        const IndexEntryMap now = indexState(before.keys(), record.root);
         for (const auto& [path, entry] : before.asKeyValueRange()) {
-            if (now[path] == entry) continue;
-            if (after.contains(path) && now[path] == after[path])
+            const bool isKnown = after.contains(path);
+            if (now[path] == entry || (isKnown && after[path] == entry)) continue;
+            if (isKnown && now[path] == after[path])
                 wanted.insert(path, entry);
             else
                 report.addStaleIndex(path);
         }
-        if (wanted.isEmpty()) return;
-        writeIndexEntries(wanted, record.root);
-        quietly([&] { refreshIndex(record.root); });
     } catch (const Error& error) {
-        report.addFailedIndex(error);
+        report.addFailedIndex(before.keys(), error);
+    }
+    return wanted;
+}
+
+void undoIndex(const IndexEntryMap& wanted, const Location& repo, Report& report) {
+    if (wanted.isEmpty()) return;
+    try {
+        writeIndexEntries(wanted, repo);
+        report.addIndex();
+        quietly([&] { refreshIndex(repo); });
+    } catch (const Error& error) {
+        report.addFailedIndex(wanted.keys(), error);
     }
 }
 
@@ -189,19 +239,15 @@ void undoIndex(const Record& record, const IndexEntryMap& now, Report& report) {
 UndoOutcome undo(const Record& record) {
     const Shield shield;
     Report report(record);
-    std::optional<IndexEntryMap> index;
-    try {
-        if (record.index) index = indexState(record.index->before.keys(), record.root);
-    } catch (const Error& error) {
-        report.addFailedIndex(error);
-    }
+    IndexEntryMap index = replacedEntries(record, report);
     // Files that gave way to a folder can come back only after that folder has gone.
     QList<Entry> first, last;
     for (const Entry& entry : record.entries) (record.createdFolders.contains(entry.path) ? last : first).append(entry);
     undoFiles(first, record, report);
     removeEmptyFolders(record.createdFolders, record.files());
     undoFiles(last, record, report);
-    if (index) undoIndex(record, *index, report);
+    report.keepWithFiles(index);
+    undoIndex(index, record.root, report);
     return report.result();
 }
 

@@ -14,6 +14,7 @@ namespace qorv::WorkingTree {
 struct UndoOutcome {
     QMap<QString, std::optional<Stamp>> restored = {};     // paths that are as they were before, and their stamps now
     QMap<QString, std::optional<Stamp>> before = {};       // the stamps of `restored` paths before the change, for `follow`
+    bool hasIndexBack = false;                     // staged versions were put back
     int stale = 0;  // items that were left alone, since somebody has changed them or their copy is gone
     int failed = 0;  // items that could not be put back, say on a full disk: undoing `rest` again may help
     // What was not put back. It shares the folders of the record: discard neither of them as long as this may still be needed.
@@ -22,7 +23,7 @@ struct UndoOutcome {
     std::optional<Error> error = {};               // why the first item could not be put back; changes by others are no error
 };
 
-// Puts back each file, and its staged version, if they are still as the change has left them. Never throws, and can't be called
+// Puts back each file that is still as the change has left it, and its staged version with it. Never throws, and can't be called
 // off.
 UndoOutcome undo(const Record& record);
 
