@@ -51,7 +51,7 @@ class Loading {
         const QString before = stamp();
         wasThere = file.isExpected && isThereSoon(request.root.child(request.path));
         start = seconds();
-        loaded = {asOnDisk(request).load(file.limits), before};
+        loaded = {asOnDisk(request).load(file.limits, file.head), before};
     }
     bool hasLostAnswers() const { return failures() != failuresBefore; }
     bool hasMoved() const {

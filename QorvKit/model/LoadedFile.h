@@ -14,6 +14,7 @@ namespace qorv {
 struct FileToLoad {
     DiffRequest request;
     EditLimits limits;
+    std::optional<QString> head = {};              // the commit that the list knows
     bool isExpected = false;                       // it should be there, or somebody waits for it to type
     std::optional<QByteArray> typedInto;           // what it held, while somebody goes on typing in it
 };

@@ -132,15 +132,14 @@ void ViewerModel::open(const DiffRequest& next, std::optional<LinePosition> plac
     isLoading.set(true);
     isCut = false;
     if (isOther && !isMoved) keepKeys();           // Return in a list opens a file to be edited, and its user types on
-    FileToLoad file{next, EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList()))};
+    FileToLoad file{next, EditLimits::with(typed->lastText(next.root, next.path).value_or(QStringList())), baseStamp.peek()};
     if (!isOther && typed->isGoingOn()) file.typedInto = editor->disk.bytes;
-    loadTask.replace(weak_from_this(), [=, this, base = baseStamp.peek(), typedIn = editor, keeps = keepPosition || isMoved] {
-        return load(file, base, typedIn, keeps);
+    loadTask.replace(weak_from_this(), [=, this, typedIn = editor, keeps = keepPosition || isMoved] {
+        return load(file, typedIn, keeps);
     });
 }
 
-Task<> ViewerModel::load(FileToLoad file, std::optional<QString> base, std::shared_ptr<EditorSession> typedIn,
-                         bool keepPosition) {
+Task<> ViewerModel::load(FileToLoad file, std::shared_ptr<EditorSession> typedIn, bool keepPosition) {
     const DiffRequest& next = file.request;
     // In half a text the caret would lose its line, and undo could bring the half back. One may type on in the text that shows.
     const auto isHalf = [&] {
@@ -156,8 +155,8 @@ Task<> ViewerModel::load(FileToLoad file, std::optional<QString> base, std::shar
         nextLook = after(std::chrono::seconds(1), [this] { lookAtFile(); });
         co_return;
     }
-    signature = signatureOf(loaded.stamp, base);
-    loadedStamp = base;
+    signature = signatureOf(loaded.stamp, file.head);
+    loadedStamp = file.head;
     conflict.set(loaded.conflict);
     isCut = loaded.isCut;
     apply(loaded.document, keepPosition);

@@ -190,8 +190,8 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     void documentChanged() const;
 
     // Loading
-    // `base`: the other side's stamp when it was asked for, `typedIn`: the text that showed then.
-    Task<> load(FileToLoad file, std::optional<QString> base, std::shared_ptr<EditorSession> typedIn, bool keepPosition);
+    // `typedIn`: the text that showed when it was asked for.
+    Task<> load(FileToLoad file, std::shared_ptr<EditorSession> typedIn, bool keepPosition);
     void apply(const std::shared_ptr<DiffDocument>& next, bool keepPosition);
     void showOnCanvas(bool stays);
     bool isShown(const EditorSession&) const;      // its file is the one asked for

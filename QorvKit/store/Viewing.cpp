@@ -121,6 +121,7 @@ bool isShown(const AppStore& store, const QString& path, const Location& root) {
 void show(AppStore& store, const DiffRequest& request, const std::optional<QString>& stamp) {
     if (store.viewer->request.peek() == request) return store.viewer->refresh(stamp);
     const bool isOther = !isShown(store, request.path, request.root);
+    store.viewer->setBaseStamp(stamp);
     store.viewer->display(request, {}, !isOther);
     auto* project = store.selectedProject();
     if (!isOther || !project) return;

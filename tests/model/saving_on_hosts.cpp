@@ -26,7 +26,7 @@ TEST_F(Saving, GoesOnAfterAnAnswerThatWasLost) {
     type("next ", 0);
     EXPECT_TRUE(test::waitFor([&] {
         SSHConnection::connection(host.target()).clearFailure();
-        viewer->refresh("two");                    // as the list does from time to time
+        viewer->refresh(repo.head());               // as the list does from time to time
         return repo.read("a.txt") == "next mine one\n";
     }));
     EXPECT_EQ(text(), "next mine one");
@@ -69,8 +69,8 @@ TEST_F(Saving, TakesNoWordsOfAnotherWindowForItsOwnAfterAnAnswerThatWasLost) {
     });
     other->typed->save();
     EXPECT_TRUE(test::waitFor([&] { return !other->typed->isOnItsWay(); }));
-    viewer->refresh("two");
-    other->refresh("two");
+    viewer->refresh(repo.head());
+    other->refresh(repo.head());
     EXPECT_TRUE(test::waitFor([&] { return clock.advance(1s), repo.read("a.txt") == "mine one\nalso mine two\n"; }, 10s))
         << repo.read("a.txt").toStdString();
 }
@@ -114,14 +114,14 @@ TEST_F(Saving, TellsOnceThatAHostIsAwayAndSavesWhenItIsBack) {
         type(word, 0);
         clock.advance(1s);                         // as after a pause
         settle();
-        viewer->refresh("two");
+        viewer->refresh(repo.head());
         settle();
     }
     EXPECT_EQ(toasts.size(), 1) << toasts.join('\n').toStdString();
     host.acceptLogins();
     EXPECT_TRUE(test::waitFor([&] {
         SSHConnection::connection(host.target()).clearFailure();
-        viewer->refresh("two");                    // as the list does from time to time
+        viewer->refresh(repo.head());               // as the list does from time to time
         return repo.read("a.txt") == "own my mine one\n";
     }));
 }

@@ -360,25 +360,25 @@ TEST_F(Showing, LeadsToWhatWasTypedWhenTheTextIsSearchedAgainMeanwhile) {
 
 TEST_F(Showing, FollowsWhatHappensOutside) {
     changeLines("a", {10, 100, 190});
-    viewer->setBaseStamp("one");
+    viewer->setBaseStamp(repo.head());
     show(change("a"));
     container->scrollToRow(90, false, 0);
     const int top = topRow();
 
     repo.write("a", repo.read("a").replace("\n150\n", "\n150 sed\n"));
-    viewer->refresh("one");
+    viewer->refresh(repo.head());
     settle();
     EXPECT_EQ(viewer->hunkCount, 4);
     EXPECT_EQ(topRow(), top);
 
     repo.commit("all");
-    viewer->refresh("two");
+    viewer->refresh(repo.head());
     settle();
     EXPECT_EQ(viewer->hunkCount, 0);
     EXPECT_EQ(topRow(), top);
 
     const auto shown = viewer->document.peek();
-    viewer->refresh("two");
+    viewer->refresh(repo.head());
     settle();
     EXPECT_EQ(viewer->document.peek(), shown);
 }
@@ -400,19 +400,19 @@ TEST_F(Showing, LeavesWhoeverTypesWhereHeIsWhileTheOtherSideCannotBeCompared) {
     const QByteArray typed = repo.read("a");
     viewer->refresh(repo.commit("no text", "a", typed + '\0'));
     repo.write("a", typed);
-    viewer->refresh("no text");
+    viewer->refresh(repo.head());
     settle();
     typeOn(" b");                                  // there it can be typed on
 
-    const QString object = repo.git({"rev-parse", "HEAD:a"});
+    const QString missing = repo.commit("missing"), object = repo.git({"rev-parse", "HEAD:a"});
     const QString stored = repo.path(".git/objects/" + object.first(2) + '/' + object.sliced(2));
     files::moveItem(stored, repo.path("stored"));
-    viewer->refresh("missing");
+    viewer->refresh(missing);
     settle();
     EXPECT_FALSE(viewer->editor);
     files::moveItem(repo.path("stored"), stored);
     repo.commit("last", "a", repo.read("a"));
-    viewer->refresh("last");
+    viewer->refresh(repo.head());
     settle();
     typeOn(" c");
     EXPECT_EQ(repo.read("a"), "one\ntwo a b c\nthree\n");
@@ -420,14 +420,26 @@ TEST_F(Showing, LeavesWhoeverTypesWhereHeIsWhileTheOtherSideCannotBeCompared) {
 
 TEST_F(Showing, SeesAChangeThatComesWhileTheFileLoads) {
     changeLines("a", {10});
-    viewer->setBaseStamp("one");
+    viewer->setBaseStamp(repo.head());
     viewer->display(change("a"));
     QCoreApplication::processEvents();
     std::this_thread::sleep_for(300ms);            // read by now, but not shown
     repo.write("a", repo.read("a").replace("\n150\n", "\n150 sed\n"));
-    viewer->refresh("one");
+    viewer->refresh(repo.head());
     settle();
     EXPECT_EQ(viewer->hunkCount, 2);
+}
+
+TEST_F(Showing, ComparesWithTheCommitThatTheListKnows) {
+    const QString known = repo.commit("first", "a", "one\n");
+    viewer->setBaseStamp(known);
+    repo.commit("second", "a", "two\n");
+    show(change("a"));
+    repo.git({"reset", "--quiet", "--soft", known});           // before the list is read
+    viewer->refresh(known);
+    settle();
+    EXPECT_EQ(viewer->hunkCount, 1);
+    EXPECT_EQ(viewer->document->leftTitle, "HEAD");
 }
 
 TEST_F(Showing, WhoReadsOnIsNotSentBackByAnotherView) {

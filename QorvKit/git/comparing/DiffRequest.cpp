@@ -194,8 +194,9 @@ std::pair<QString, QString> DiffRequest::titles() const {
     return versions ? std::pair(versions->leftTitle, versions->rightTitle) : std::pair<QString, QString>();
 }
 
-std::shared_ptr<DiffDocument> DiffRequest::load(const EditLimits& limits) const {
-    const auto versions = ComparedVersions::of(*this);
+std::shared_ptr<DiffDocument> DiffRequest::load(const EditLimits& limits, const std::optional<QString>& head) const {
+    auto versions = ComparedVersions::of(*this);
+    if (versions && versions->left.revision == "HEAD") versions->left.revision = head.value_or("HEAD");
     Document document = versions ? compare(*this, *versions, limits) : loadFile(*this, limits);
     std::tie(document->leftTitle, document->rightTitle) = titles();
     return document;

@@ -47,7 +47,8 @@ struct DiffRequest {
 
     // Reads everything afresh. Never fails: whatever is wrong becomes a message in the document. Blocks.
     std::pair<QString, QString> titles() const;    // of both sides
-    std::shared_ptr<DiffDocument> load(const EditLimits& limits = {}) const;
+    // `head`: the commit to read as HEAD, which may have moved since the list was read, and be back before it is read again.
+    std::shared_ptr<DiffDocument> load(const EditLimits& limits = {}, const std::optional<QString>& head = {}) const;
 
     bool operator==(const DiffRequest&) const = default;
 };
