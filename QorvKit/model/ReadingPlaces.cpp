@@ -21,8 +21,6 @@ auto find(const Location& root, const QString& path) {
 
 }  // namespace
 
-size_t fingerprint(const QStringList& lines) { return qHashRange(lines.begin(), lines.end()); }
-
 void keepReadingPlace(const Location& root, const QString& path, const ReadingPlace& place) {
     if (const auto known = find(root, path); known != kept.end()) kept.erase(known);
     if (kept.size() == mostFiles) kept.removeFirst();

@@ -15,10 +15,8 @@ struct ReadingPlace {
     QList<Hunk> changes = {};                      // the changes that the text had then
     std::optional<int> reached = {};               // the change that the user had stepped to
     bool hasLookedElsewhere = false;               // the user has scrolled away from that change
-    std::optional<size_t> typed = {};              // stands for the text, if the user has typed in it: see `fingerprint`
+    std::optional<QStringList> typed = {};         // the text, if the user has typed in it
 };
-
-size_t fingerprint(const QStringList& lines);
 
 void keepReadingPlace(const Location& root, const QString& path, const ReadingPlace& place);       // only the last files are kept
 std::optional<ReadingPlace> readingPlace(const Location& root, const QString& path);

@@ -192,7 +192,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
     if (stays && !next->isText()) keepPlace();
     returnsToPlace |= isSameFile && !document->isText();
     Places places = stays ? placesNow(selection) : Places{selection};
-    const size_t textBefore = stays && editor ? fingerprint(editor->lines()) : 0;
+    const QStringList textBefore = stays && editor ? editor->lines() : QStringList();
     goesOn ? pauseEditing() : endEditing();
 
     document.set(next);
@@ -213,7 +213,7 @@ void ViewerModel::apply(const std::shared_ptr<DiffDocument>& next, bool keepPosi
         beginEditing(selection);                   // brings back what was typed and can't be saved yet
     }
     if (stays) places = placesSince(places, *before);
-    if (stays && editor) places.selection = selectionIn(fingerprint(editor->lines()), places.selection, textBefore, selection);
+    if (stays && editor) places.selection = selectionIn(editor->lines(), places.selection, textBefore, selection);
     if (editor && places.selection) editor->select(places.selection);
     markdown->sync();
     refreshConflicts();
@@ -267,14 +267,22 @@ ViewerModel::Places ViewerModel::placesSince(const Places& then, const DiffDocum
     return places;
 }
 
-ViewerModel::Selected ViewerModel::selectionIn(size_t text, const Selected& carried, size_t before, const Selected& then) {
-    constexpr qsizetype most = 8;
+ViewerModel::Selected ViewerModel::selectionIn(const QStringList& text, const Selected& carried, const QStringList& before,
+                                               const Selected& then) {
     if (text == before) return carried;
-    if (then != lastCarried) stood.clear();
-    if (then) stood.append({before, *then});
-    if (stood.size() > most) stood.removeFirst();
-    const auto again = std::ranges::find(stood, text, &std::pair<size_t, EditorSession::Selection>::first);
-    return lastCarried = again == stood.end() ? carried : again->second;
+    Selected now = carried;
+    if (const Place last{before, then}; !then || last != lastCarried) {
+        chosen = last;
+    } else {
+        const TextVersions versions(chosen.text, text);
+        const auto follow = [&](TextPosition at) {
+            const LinePosition found = versions.follow({at.row, at.column});
+            return TextPosition{found.line, found.column};
+        };
+        now = {follow(chosen.selection->anchor), follow(chosen.selection->head)};
+    }
+    lastCarried = {text, now};
+    return now;
 }
 
 // If the user wants to edit, and this text can be edited, what he types goes where he looks.
@@ -346,7 +354,7 @@ void ViewerModel::land() {
     const bool isComparison = isTextDiff() && hunkCount > 0;
     auto place = readingPlace(shown->root, shown->path);
     // One's own edits are no news: whoever comes back to them goes on there, unless others have changed the file since.
-    const bool isAsTyped = place && place->typed && document->isText() && place->typed == fingerprint(document->right->lines);
+    const bool isAsTyped = place && place->typed && document->isText() && place->typed == document->right->lines;
     if (isComparison && !returns && (!isAsTyped || onLast)) place.reset();
     const bool isBlank = document->isText() && document->right->lineCount() <= 1 && document->right->lines.value(0).isEmpty();
     detachedFromFocus = hasOnlyNewChanges = false;
@@ -355,9 +363,10 @@ void ViewerModel::land() {
     } else if (place) {
         if (editor && place->selection) {
             const bool isCarried = editor->hasEdits && editor->selection;    // others may have written above it since
-            const Selected now = isCarried ? editor->selection : place->selection;
+            if (!isCarried) editor->select(place->selection);
+            const Selected now = editor->selection;
             place->top.first += now->head.row - place->selection->head.row;
-            const auto text = fingerprint(document->right->lines);
+            const QStringList& text = document->right->lines;
             editor->select(selectionIn(text, now, place->typed.value_or(text), place->selection));
         } else if (markdown->view && focusInside(markdown->view)) {
             markdown->view->text->placeCaretInLine(place->top.first);
@@ -394,7 +403,7 @@ void ViewerModel::keepPlace() {
     const auto selection = editor ? editor->selection : std::nullopt;
     const auto before = readingPlace(shown->root, shown->path);
     const bool hasTyped = editor && (editor->hasEdits || (before && before->typed));
-    const auto typed = hasTyped ? std::optional(fingerprint(document->right->lines)) : std::nullopt;
+    const auto typed = hasTyped ? std::optional(document->right->lines) : std::nullopt;
     keepReadingPlace(shown->root, shown->path,
                      {top, selection, document->hunks, focusedHunk.peek(), detachedFromFocus, typed});
 }

@@ -216,10 +216,10 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     };
     Places placesNow(const std::optional<EditorSession::Selection>& selection) const;
     Places placesSince(const Places& then, const DiffDocument& old) const;       // in the text that has taken the old one's place
-    // Where others have exchanged the text: the selection as it was when the file held that one before, unless the user has moved
-    // it since. `carried`: where it has come to lie. Texts are given by `fingerprint`.
+    // Where others have exchanged the text: where the user has last stood by his own choice, since words may go and come back.
+    // `carried`: from the text before, where he stood `then`.
     using Selected = std::optional<EditorSession::Selection>;
-    Selected selectionIn(size_t text, const Selected& carried, size_t before, const Selected& then);
+    Selected selectionIn(const QStringList& text, const Selected& carried, const QStringList& before, const Selected& then);
     void goOnTyping();
     void placeCaretInSight();                      // where there is none
     int visibleRowCount() const;
@@ -263,8 +263,12 @@ class ViewerModel final : public CodeCanvasDelegate, public std::enable_shared_f
     KeysAhead keysAhead;                           // what he has typed for it until then
     // Viewers that nobody sees: they put what was typed into files that the user left before they were loaded.
     QList<std::shared_ptr<ViewerModel>> unseen;
-    QList<std::pair<size_t, EditorSession::Selection>> stood;  // by text; see `selectionIn`
-    Selected lastCarried;
+    struct Place {
+        QStringList text;
+        Selected selection;
+        bool operator==(const Place&) const = default;
+    };
+    Place chosen, lastCarried;                     // by the user himself, and where that has come to lie; see `selectionIn`
     int focusedLine = 0;                           // where the focused change begins
     bool detachedFromFocus = false;                // the user has looked elsewhere since a change was focused
     bool hasOnlyNewChanges = false;  // the user has stepped to no change since the file changed, so he begins with the first

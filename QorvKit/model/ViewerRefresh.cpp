@@ -80,11 +80,11 @@ bool ViewerModel::adoptOutsideChange(const SideBytes& onDisk, const std::optiona
     const bool isOnlyRead = editor->version == editor->readVersion;
     std::optional<EditorSession::Joined> joined;
     editor->change(selection.head.row, [&] {
-        const size_t known = fingerprint(editor->lines());
+        const QStringList known = editor->lines();
         const auto then = editor->selection;
         joined = editor->join(*text, onDisk.bytes, before);
         if (joined && !editor->isDirty())
-            editor->selection = selectionIn(fingerprint(editor->lines()), editor->selection, known, then);
+            editor->selection = selectionIn(editor->lines(), editor->selection, known, then);
         if (joined) return joined->outcomes;
         const auto kept = keptSelection(selection, editor->lines(), text->lines);
         const auto outcome = editor->adoptDiskText(*text, onDisk.bytes, selection);

@@ -129,6 +129,27 @@ TEST_P(SavingBesideAStash, GoesOnBehindItsWordsWhenTheyComeBack) {
     }
 }
 
+TEST_P(SavingBesideAStash, GoesOnBehindItsWordsAlsoWhereOthersHaveWrittenAboveThem) {
+    const auto open = [&](const QString& path) {
+        show(change(path, DiffRequest::File()));
+        viewer->focus();
+    };
+    open("a.txt");
+    canvas->placeCaret(1, 3);
+    press(Qt::Key_X, " x");
+    EXPECT_TRUE(save());
+    open("b.txt");
+    pass(8s);
+    repo.write("a.txt", "theirs\nmy one\ntwo\n");
+    open("a.txt");
+    repo.write("a.txt", "theirs\nmy one\ntwo x\n");
+    look();
+    pass(1s);
+    press(Qt::Key_Y, "y");
+    EXPECT_TRUE(save());
+    EXPECT_EQ(repo.read("a.txt"), "theirs\nmy one\ntwo xy\n");
+}
+
 // It had not yet been seen here what the stash took along.
 TEST_P(SavingBesideAStash, WaitsForWhatAnotherProgramHasJustWritten) {
     type("and ", 0);
