@@ -31,9 +31,9 @@ qint64 FilePlace::lastCheckout(const Found& found, const QByteArray& last) {
     return time;
 }
 
-bool FilePlace::isStaged() {
+bool FilePlace::isStagedSince(const QString& stash) {
     isAskingGit = true;
-    const bool isToBeCommitted = Git::isStaged(path, root);
+    const bool isToBeCommitted = Git::isStagedSince(stash, path, root);
     isAskingGit = false;
     return isToBeCommitted;
 }

@@ -36,7 +36,7 @@ class FilePlace : public Surroundings {
     FilePlace(const Location& root, const QString& path) : root(root), path(path) {}
     StashedChange lookInto(const QString& stash) override;
     qint64 lastCheckout(const Found&, const QByteArray& last) override;
-    bool isStaged() override;
+    bool isStagedSince(const QString& stash) override;
 
     const Location root;
     const QString path;

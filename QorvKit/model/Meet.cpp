@@ -95,7 +95,7 @@ class Meeting {
         if (const auto* change = aside()) {
             const QByteArray whole = withBack(*change, found.bytes);
             if (!mayBeBack(*change, whole, found.bytes)) return waitFor(*change, whole, found);
-            if (isBack(found)) file().overruled = change->stash;
+            if (isBack(*change, found)) file().overruled = change->stash;
             return false;
         }
         if (found.bytes != known || found.bytes != lastSeen()) return takeIn(found);
@@ -129,10 +129,10 @@ class Meeting {
     }
 
     // What `--keep-index` leaves in a file is staged, and goes with a later reset.
-    bool isBack(const Surroundings::Found& found) {
+    bool isBack(const StashedChange& change, const Surroundings::Found& found) {
         around.letGo();
         notBack = found.bytes;
-        return !around.isGitAtWork() && !around.isStaged() && around.isStillThere();
+        return !around.isGitAtWork() && !around.isStagedSince(change.stash) && around.isStillThere();
     }
 
     // The text goes on from what the file will hold when the changes are back. Written now, it would keep them from that.

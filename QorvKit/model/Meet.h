@@ -101,7 +101,7 @@ class Surroundings {
     virtual StashedChange lookInto(const QString& stash) = 0;  // asks Git, so nothing may be held meanwhile
     // When Git has written the file, if not as it was `last`; others may have done so since. The same.
     virtual qint64 lastCheckout(const Found&, const QByteArray& last) = 0;
-    virtual bool isStaged() = 0;                   // the file as it will be committed has changes. The same
+    virtual bool isStagedSince(const QString& stash) = 0;      // its changes are to be committed, as they were then. The same
     virtual qint64 now() = 0;
 };
 

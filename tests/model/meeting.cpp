@@ -370,7 +370,7 @@ struct World final : Surroundings {
         return {id, {}, {}};
     }
     qint64 lastCheckout(const Found&, const QByteArray&) override { return checkedOut; }
-    bool isStaged() override { return staged.has_value(); }
+    bool isStagedSince(const QString&) override { return staged.has_value(); }
     qint64 now() override { return hour * whileLong + ++ticks; }
 
     bool hasLeases = true;

@@ -255,13 +255,19 @@ TEST_P(SavingBesideAStash, SavesAtOnceWhereItWasApplied) {
     EXPECT_EQ(toasts, QStringList());
 }
 
-TEST_P(SavingBesideAStash, SavesAtOnceWhereItWasAppliedAndCommitted) {
+TEST_P(SavingBesideAStash, SavesAtOnceWhereItWasAppliedAndStagedOrCommitted) {
     repo.git({"stash"});
     repo.git({"stash", "apply"});
-    repo.commit("applied");
+    repo.git({"add", "a.txt"});
     type("and ", 0);
     pass(1s);
     EXPECT_EQ(repo.read("a.txt"), "and my one\ntwo\n");
+    repo.git({"stash"});
+    repo.git({"stash", "apply"});
+    repo.commit("applied");
+    type("then ", 0);
+    pass(1s);
+    EXPECT_EQ(repo.read("a.txt"), "then and my one\ntwo\n");
 }
 
 // `--keep-index` leaves them in the file until a reset, before they come back.

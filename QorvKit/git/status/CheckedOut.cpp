@@ -58,10 +58,12 @@ qint64 lastCheckout(qint64 written, const QByteArray& last, const QString& path,
     });
 }
 
-bool isStaged(const QString& path, const Location& repo) {
-    return quietly([&] {
-        return !runData({literalPathspecs, "diff", "--cached", "--name-only", "--diff-filter=AM", "--", path}, repo).isEmpty();
-    });
+bool isStagedSince(const QString& stash, const QString& path, const Location& repo) {
+    const auto differsFrom = [&](const QString& commit) {
+        const QStringList names{literalPathspecs, "diff", "--cached", "--name-only", "--diff-filter=AM", commit, "--", path};
+        return !runData(names, repo).isEmpty();
+    };
+    return quietly([&] { return differsFrom("HEAD") && !differsFrom(stash + "^2"); });
 }
 
 }  // namespace qorv::Git

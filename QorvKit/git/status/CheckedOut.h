@@ -11,7 +11,7 @@ namespace qorv::Git {
 // file still is what Git has written.
 qint64 lastCheckout(qint64 written, const QByteArray& last, const QString& path, const Location& repo);
 
-// Its changes are to be committed, and no conflict. What `git stash --keep-index` leaves in a file is.
-bool isStaged(const QString& path, const Location& repo);
+// Its changes are to be committed, as they were when the stash was made: `git stash --keep-index` has left them there.
+bool isStagedSince(const QString& stash, const QString& path, const Location& repo);
 
 }  // namespace qorv::Git
