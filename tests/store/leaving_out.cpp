@@ -143,6 +143,7 @@ TEST_F(LeavingOut, CommitsThatAreTakenBackDoNotBringItIn) {
         QMap<int, QByteArray> changed;
         QSet<ChangeLine> leftOut;
     } cases[] = {
+        {"changed since", {{5, "five"}, {30, "password=hunter3"}}, {}},
         {"beside another line that is left out since",
          {{5, "five again"}, {30, "password=hunter2"}},
          {{true, 4, "five"}, {false, 4, "five again"}}},
@@ -160,7 +161,7 @@ TEST_F(LeavingOut, CommitsThatAreTakenBackDoNotBringItIn) {
         refresh(*project);
         repository.write("config", lines(changed));
         refresh(*project);
-        test::leaveOut(leftOut, "config", *project);
+        if (!leftOut.isEmpty()) test::leaveOut(leftOut, "config", *project);
         settle();
         repository.git({"reset", "--quiet", first.hash});
         refresh(*project);

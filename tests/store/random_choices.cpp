@@ -493,16 +493,11 @@ class RandomChoices : public test::Commits {
             if (before == file.head) continue;
             if (std::exchange(file.isAllOut, false))
                 for (int place = 0; place < placeCount; place++) file.isOut[place] = file.disk[place] != before[place];
-            // Where some of what was left out is back, whatever has come in place of the rest stays out, too.
-            bool isBack = false;
-            for (int place = 0; place < placeCount; place++)
-                isBack |= file.isChanged(place) && before[place] == file.outBefore[place] &&
-                          (file.disk[place] == before[place] || file.isOut[place]);
             for (int place = 0; place < placeCount; place++) {
                 if (file.disk[place] != before[place]) {
                     const bool isNews = file.takenBack[place].isEmpty() && file.head.value(place) != before[place];
                     const bool wasOut = before[place] == file.outBefore[place];
-                    if (wasOut && isBack && file.isChanged(place)) file.isOut[place] = true;
+                    if (wasOut && file.isChanged(place)) file.isOut[place] = true;         // whatever has come in its place
                     if (file.isOut[place] && isNews && !wasOut) file.takenBack[place] = before[place];
                     continue;
                 }

@@ -1,5 +1,6 @@
 #include "git/committing/FollowedLines.h"
 
+#include "git/Files.h"
 #include "git/branches/History.h"
 #include "git/committing/FileVersions.h"
 #include "git/committing/IndexEntries.h"
@@ -55,8 +56,10 @@ std::optional<SeenChange> FollowedLines::partOfWhole(const FileChange& change, c
     });
 }
 
-bool FollowedLines::wasTakenBack(const SeenChange& before) {
-    if (before.awaySince != 0 || before.head.isEmpty() || head.isEmpty() || before.head == head) return false;
+bool FollowedLines::wasTakenBack(const SeenChange& before) { return before.awaySince == 0 && isCommitTakenBack(before); }
+
+bool FollowedLines::isCommitTakenBack(const SeenChange& before) {
+    if (before.head.isEmpty() || head.isEmpty() || before.head == head) return false;
     if (!takenBack.contains(before.head)) {
         const auto ask = [&] { return WorkingTree::changesBetween(head, before.head, repo).keys(); };
         const QStringList names = Git::isAncestor(head, before.head, repo) ? quietly(ask) : QStringList();
@@ -72,9 +75,19 @@ void FollowedLines::forgetCommitted(SeenChange& seen) const {
 SeenChange FollowedLines::withoutWaiting(const FileChange& change, const Sides& sides, const SeenChange& before) {
     const QList<SeenChange> parts = besideTakenBack(change, sides, before);
     if (!parts.isEmpty()) return joined(parts, before.waiting);
-    SeenChange part = before.in(sides).against(head, change.committedPath());
+    SeenChange part = inTakenBack(change, before).in(sides).against(head, change.committedPath());
     part.besideTakenBack.clear();
     return part;
+}
+
+// Somebody has committed what was left out, and this was taken back. So it is a change again, and whatever has come in its place
+// since stays out with it.
+SeenChange FollowedLines::inTakenBack(const FileChange& change, const SeenChange& before) {
+    if (before.awaySince == 0 || !isCommitTakenBack(before)) return before;
+    const auto committed = Git::blobOrNone(before.head, before.committedPath, repo);
+    const auto sides = committed ? WorkingTree::besideCommit(head, change.committedPath(), *committed, repo) : std::nullopt;
+    const SeenChange there = sides ? before.in(*sides) : before;
+    return there.isPart() ? there : before;
 }
 
 // When commits are taken back, say to make one of several, their changes stand among the lines that were left out of them. To

@@ -31,10 +31,12 @@ class FollowedLines {
 
    private:
     SeenChange withoutWaiting(const FileChange&, const WorkingTree::Sides&, const SeenChange& before);
+    SeenChange inTakenBack(const FileChange&, const SeenChange& before);
     SeenChange withBack(const FileChange&, const WorkingTree::Sides&, SeenChange part);
     bool leaveOutOfTakenBack(const WorkingTree::Sides&, const SeenChange& other, SeenChange& part) const;
     QList<SeenChange> besideTakenBack(const FileChange&, const WorkingTree::Sides&, const SeenChange& before);
     QList<SeenChange> seenBesideTakenBack(const SeenChange& before);
+    bool isCommitTakenBack(const SeenChange& before);
     bool isSameInHead(const SeenChange& before) const;
 
     const QString head;
