@@ -30,6 +30,8 @@ struct Line {
     }
 };
 struct ViewerOnHost : ViewerTest, Line {
+    // If the line breaks between a write and its answer, the user is told that his text could not be saved.
+    bool hasAnswered() const { return !viewer->awaitsTyped() && viewer->typed->missing().isEmpty(); }
     // While the list is read every few seconds.
     bool comesToHold(Project& project, const QByteArray& expected) {
         return waitFor([&] {
@@ -131,7 +133,7 @@ TEST_F(ViewerOnHost, TakesWhatWasTypedForAFileThatCameLate) {
         const auto project = test::projectOf(request.root);
         const auto isWritten = [&] {
             clock.advance(1s);
-            return test::refreshed(*project) && repo.read(name) == "typed late 1\n";
+            return test::refreshed(*project) && repo.read(name) == "typed late 1\n" && hasAnswered();
         };
         EXPECT_TRUE(waitFor(isWritten, 20s)) << name;
         viewer->close();
@@ -152,7 +154,7 @@ TEST_F(ViewerOnHost, TakesWhatWasTypedForAFileThatCameLate) {
     const auto project = test::projectOf(shown.root);
     EXPECT_TRUE(waitFor([&] {
         clock.advance(1s);
-        return test::refreshed(*project) && repo.read("stays.txt").contains("again ");
+        return test::refreshed(*project) && repo.read("stays.txt").contains("again ") && hasAnswered();
     }, 20s)) << repo.read("stays.txt").toStdString();
     viewer->close();
     // Nothing is shown any more, so this belongs to no file.
