@@ -25,6 +25,7 @@
 
 #include <QFile>
 
+#include <chrono>
 #include <filesystem>
 #include <functional>
 
@@ -353,29 +354,69 @@ TEST_F(HeadMoves, TellThatFilesOfABranchCouldNotBeWritten) {
 }
 
 // They look changed as soon as Git has written them, and nobody could leave the branch.
-TEST_F(HeadMoves, ReplaceFilesWhoseLineEndingsAloneLookChanged) {
+TEST_F(HeadMoves, TakeFilesForUnchangedThatOnlyAttributesMakeLookChanged) {
     repo.commit("first", "a", "1\r\n");
     repo.git({"switch", "--quiet", "-c", "side"});
-    const QString second = repo.commit("second", "a", "2\r\n");
-    const std::pair<const char*, std::function<void()>> steps[] = {
-        {"switch", [&] { Git::switchBranch("side", here); }},
-        {"merge", [&] { Git::merge("side", false, here); }},
+    repo.commit("second", "a", "2\r\n");
+    repo.git({"switch", "--quiet", "-c", "other", "main"});
+    repo.commit("other", "b", "1");
+    repo.git({"config", "filter.lower.clean", "tr A-Z a-z; echo"});
+    const struct {
+        const char *branch, *attributes;
+        std::function<void()> step;
+    } cases[] = {
+        {"main", "a text\n", [&] { Git::switchBranch("side", here); }},
+        {"main", "a filter=lower\n", [&] { Git::switchBranch("side", here); }},
+        {"main", "a text\n", [&] { Git::merge("side", false, here); }},
+        {"other", "a text\n", [&] { Git::merge("side", false, here); }},
+        {"other", "a text\n",
+         [&] {
+        repo.write("b", "mine");
+        Git::merge("side", true, here);
+        EXPECT_EQ(repo.read("b"), "mine");
+    }},
+        {"other", "a text\n", [&] { Git::rebase("side", false, here); }},
+        {"main", "a text\n",
+         [&] {
+        Git::undo(Git::merge("side", false, here).move, here);
+        EXPECT_EQ(repo.read("a"), "1\r\n");
+        Git::merge("side", false, here);
+    }},
     };
-    for (const auto& [name, step] : steps) {
-        SCOPED_TRACE(name);
+    for (const auto& [branch, attributes, step] : cases) {
+        SCOPED_TRACE(&step - &cases[0].step);
         repo.write(".git/info/attributes", "");
-        repo.git({"switch", "--quiet", "--force", "main"});
-        repo.write(".git/info/attributes", "a text\n");
-        repo.write("a", "1\r\n");
-        ASSERT_EQ(repo.changes(), " M a");
+        repo.git({"switch", "--quiet", "--force", "--detach", branch});
+        repo.write(".git/info/attributes", attributes);
         repo.write("a", "mine\r\n");
-        EXPECT_TRUE(Git::isBlockedByLocalChanges(refusal(step)));
+        EXPECT_TRUE(Git::isBlockedByLocalChanges(refusal([&] { Git::merge("side", false, here); })));
         EXPECT_EQ(repo.read("a"), "mine\r\n");
         repo.write("a", "1\r\n");
+        const std::filesystem::path file = qPrintable(repo.path("a"));
+        last_write_time(file, last_write_time(file) - std::chrono::seconds(2));   // Git need not be waited for
+        ASSERT_EQ(repo.changes(), " M a");
         step();
-        EXPECT_EQ(repo.head(), second);
         EXPECT_EQ(repo.read("a"), "2\r\n");
+        EXPECT_EQ(Git::stashes(here).size(), 0);
     }
+}
+
+// Git writes them with one kind, which is not what it has stored.
+TEST_F(HeadMoves, TakeFilesForUnchangedWhoseLineEndingsWereCommittedMixed) {
+    repo.commit("first", "it's a", "1\r\n2\n");
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("second", "it's a", "1\r\n3\n");
+    repo.git({"switch", "--quiet", "main"});
+    repo.write(".git/info/attributes", "* text eol=crlf\n");
+    repo.write("it's a", "1\r\nmine\r\n");
+    EXPECT_TRUE(Git::isBlockedByLocalChanges(refusal([&] { Git::switchBranch("side", here); })));
+    EXPECT_EQ(repo.read("it's a"), "1\r\nmine\r\n");
+    repo.git({"checkout", "--quiet", "--", "it's a"});
+    const std::filesystem::path file = qPrintable(repo.path("it's a"));
+    last_write_time(file, last_write_time(file) - std::chrono::seconds(2));
+    ASSERT_NE(repo.changes(), "");
+    Git::switchBranch("side", here);
+    EXPECT_EQ(repo.read("it's a"), "1\r\n3\r\n");
 }
 
 TEST_F(HeadMoves, HardResetSparesARepositoryInTheWay) {

@@ -40,6 +40,21 @@ class RollBack : public testing::Test {
     const Location here = repo.location();
 };
 
+// Git would go on to call it changed, since it would commit other line endings.
+TEST_F(RollBack, EndsTheChangeOfAFileThatAttributesWouldConvert) {
+    const QString name = "a \"[b]\\ ";
+    for (const QString& each : {name, QString("other")}) repo.write(each, "1\r\n");
+    repo.commit("base");
+    repo.write(".git/info/attributes", "* text\n");
+    for (const QString& each : {name, QString("other")}) repo.write(each, "mine\r\n");
+    repo.write("other", "1\r\n");
+    const RolledBack done = WorkingTree::rollBackToHead({repo.change(name)}, here);
+    EXPECT_EQ(repo.changes(), " M other") << "somebody may want to commit its line endings";
+    EXPECT_EQ(repo.read(name), "1\r\n");
+    WorkingTree::undo(done.record);
+    EXPECT_EQ(repo.read(name), "mine\r\n");
+}
+
 TEST_F(RollBack, FollowsTheStageOfEachFile) {
     const test::Host host;
     for (const char* name : {"both", "unstaged", "it's gone", "old", "half"}) repo.write(name, "base");

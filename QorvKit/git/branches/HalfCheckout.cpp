@@ -6,7 +6,6 @@
 #include "git/Said.h"
 #include "git/WorkingTree.h"
 #include "git/branches/History.h"
-#include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/IndexEntries.h"
 #include "git/stashes/Stash.h"
@@ -15,9 +14,7 @@
 #include "platform/processes/helpers.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
-#include "remote/HostFiles.h"
 
-#include <algorithm>
 #include <chrono>
 
 namespace qorv::Git {
@@ -65,36 +62,6 @@ void putFilesBack(const QString& target, qint64 began, const Location& repo) {
     WorkingTree::writeFilesFromIndex(changed, repo);
 }
 
-// Their committed text may have line endings that `.gitattributes` forbids. Then they look changed once Git has written them.
-bool holdNoEdits(const QStringList& paths, const Location& repo) {
-    if (paths.isEmpty() || repo.isRemote()) return false;
-    const auto differ = [&](const QStringList& how) {
-        return !runData(QStringList{literalPathspecs, "diff"} + how + QStringList("--") + paths, repo).isEmpty();
-    };
-    if (differ({"--cached", "--name-only", "HEAD"}) || differ({"--summary"})) return false;  // staged, or another mode
-    return std::ranges::all_of(paths, [&](const QString& path) {
-        return HostFiles::readRegularFile(repo.child(path)) == runData({"cat-file", "--filters", ':' + path}, repo);
-    });
-}
-
-// Git refuses to replace such files as well, and no stash takes them out of its way.
-void takeStep(const std::function<void()>& step, const Location& repo) {
-    QStringList files;
-    try {
-        return step();
-    } catch (const Failure& refusal) {
-        if (!areUnknownFilesInTheWay(refusal.text)) files = overwrittenFiles(refusal.text);
-        if (!quietly([&] { return holdNoEdits(files, repo); })) throw;
-    }
-    for (const QString& file : files) files::removeItem(repo.child(file).path());
-    try {
-        step();
-    } catch (...) {
-        quietly([&] { WorkingTree::writeFilesFromIndex(files, repo); });
-        throw;
-    }
-}
-
 void bringAutostashBack(const QString& command, const Location& repo) {
     const QList<StashEntry> before = quietly([&] { return stashes(repo); });
     runData({command, "--quit"}, repo);            // puts the autostash into the list of stashes
@@ -116,7 +83,7 @@ void endUnbegunRebase(const Location& repo) {
 void switchWhole(const QString& target, const std::function<void()>& step, const Location& repo) {
     const qint64 began = now();
     try {
-        takeStep(step, repo);
+        step();
     } catch (const Failure& failure) {
         const Shield shield;
         if (cameHalfWay(failure, repo)) quietly([&] { putFilesBack(target, began, repo); });
@@ -127,7 +94,7 @@ void switchWhole(const QString& target, const std::function<void()>& step, const
 void mergeWhole(const QString& target, bool isAside, const std::function<void()>& step, const Location& repo) {
     const qint64 began = now();
     try {
-        isAside ? step() : takeStep(step, repo);   // Git would put them aside once more
+        step();
     } catch (const Failure& failure) {
         const Shield shield;
         if (!cameHalfWay(failure, repo) || resolveCommit("MERGE_HEAD", repo)) throw;

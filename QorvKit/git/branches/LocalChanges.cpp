@@ -4,6 +4,7 @@
 #include "git/Git.h"
 #include "git/Said.h"
 #include "git/committing/IndexEntries.h"
+#include "git/committing/UneditedFiles.h"
 #include "platform/tasks/quietly.h"
 #include "platform/text/text.h"
 
@@ -40,6 +41,16 @@ void refuseEditsByMerging(const QString& other, const Location& repo) {
 
 void refuseEditsByPicking(const QStringList& commits, const Location& repo) {
     refuseEdits({QStringList{"log", "--no-walk", "--format="} + commits}, repo);
+}
+
+void passUneditedFiles(const std::function<void()>& step, const Location& repo) {
+    try {
+        return step();
+    } catch (const Failure& refusal) {
+        const QStringList files = areUnknownFilesInTheWay(refusal.text) ? QStringList() : overwrittenFiles(refusal.text);
+        if (files.isEmpty() || !WorkingTree::acceptUneditedFiles(repo, files)) throw;
+    }
+    step();
 }
 
 // Each list begins after a line with these words, and its files stand behind tabs.

@@ -7,12 +7,17 @@
 #include <QString>
 #include <QStringList>
 
+#include <functional>
+
 namespace qorv::Git {
 
 // If the other side has deleted a file, or it is binary, Git lets a conflict begin although the file has local changes. When the
 // user then aborts or picks a side, they are lost. These throw in such a case, as Git does at all other conflicts.
 void refuseEditsByMerging(const QString& other, const Location& repo);
 void refuseEditsByPicking(const QStringList& commits, const Location& repo);         // or by reverting
+
+// Takes a step that Git may refuse. Where files were in its way that have no edits (committing/UneditedFiles.h), takes it again.
+void passUneditedFiles(const std::function<void()>& step, const Location& repo);
 
 // What Git says.
 bool isBlockedByLocalChanges(const QString& message);

@@ -2,6 +2,7 @@
 
 #include "git/Git.h"
 #include "git/branches/HalfCheckout.h"
+#include "git/branches/LocalChanges.h"
 #include "git/branches/Submodules.h"
 #include "platform/tasks/stop.h"
 
@@ -20,7 +21,7 @@ std::optional<Shortfall> switchTo(const QString& target, const QStringList& argu
     const Shield shield;                           // half of a checkout is neither branch
     const QByteArray before = placeOfHead(repo);
     try {
-        switchWhole(target, [&] { runData(command + arguments, repo); }, repo);
+        passUneditedFiles([&] { switchWhole(target, [&] { runData(command + arguments, repo); }, repo); }, repo);
     } catch (const Failure& failure) {
         if (placeOfHead(repo) == before) throw;    // HEAD goes last
         return shortfallOf(failure);

@@ -4,10 +4,12 @@
 #include "git/Git.h"
 #include "git/WorkingTree.h"
 #include "git/committing/Staging.h"
+#include "git/committing/UneditedFiles.h"
 #include "git/files/Backups.h"
 #include "git/files/Folders.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
 #include "platform/text/language.h"
 #include "platform/text/text.h"
@@ -240,17 +242,23 @@ RolledBack byStage(const QList<FileChange>& changes, const auto& rollBack, const
     return *done;
 }
 
+// Or Git may call them changed right away.
+RolledBack accepted(const RolledBack& done, const QList<FileChange>& changes, const Location& repo) {
+    quietly([&] { acceptUneditedFiles(repo, touchedPaths(changes)); });
+    return done;
+}
+
 }  // namespace
 
 RolledBack rollBackToHead(const QList<FileChange>& changes, const Location& repo) {
     QList<FileChange> tracked = changes;
     tracked.removeIf([](const FileChange& change) { return !isTracked(change); });
     if (tracked.isEmpty()) throw nothingToRollBack();
-    return carryOut(planToHead(tracked, repo), repo);
+    return accepted(carryOut(planToHead(tracked, repo), repo), tracked, repo);
 }
 
 RolledBack rollBackByStage(const QList<FileChange>& changes, const Location& repo) {
-    return byStage(changes, rollBackToHead, repo);
+    return accepted(byStage(changes, rollBackToHead, repo), changes, repo);
 }
 
 RolledBack setAside(const QList<FileChange>& changes, const Location& repo) {

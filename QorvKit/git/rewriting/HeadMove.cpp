@@ -8,6 +8,7 @@
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
 #include "git/committing/IndexEntries.h"
+#include "git/committing/UneditedFiles.h"
 #include "git/conflicts/OwnLines.h"
 #include "git/rewriting/JoinedVersions.h"
 #include "git/rewriting/Snapshot.h"
@@ -38,7 +39,7 @@ void resetTo(const QString& commit, ResetMode mode, const Location& repo, const 
     if (mode == ResetMode::keep) {
         staged.emplace(repo);
         refuseLossByMoving(commit, repo);
-        WorkingTree::refreshIndex(repo);
+        WorkingTree::acceptUneditedFiles(repo, WorkingTree::changesBetween("HEAD", commit, repo).keys());
     }
     // A submodule stays as it is: no snapshot has what was edited inside.
     const QStringList command = {"reset", "--quiet", "--no-recurse-submodules", options[int(mode)], commit, "--"};
@@ -81,6 +82,7 @@ HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
     if (mode == ResetMode::hard) {
         assumed.emplace(repo);
         aside.emplace(repo);
+        WorkingTree::acceptUneditedFiles(repo);
         move.snapshot = snapshotBeforeReset(to, repo);
         // Should the program end now, `git reflog` still tells where the changes are.
         if (move.snapshot)
@@ -225,7 +227,7 @@ bool areInTheWay(const QList<FileChange>& edits, const HeadMove& move, const Loc
 void takeFilesBack(const HeadMove& move, const Location& repo) {
     const AssumedAside assumed(repo);
     const AnnouncedAside announced(repo);
-    WorkingTree::refreshIndex(repo);
+    WorkingTree::acceptUneditedFiles(repo, WorkingTree::changesBetween(move.after, move.before, repo).keys());
     const EarlierEdits earlier = earlierEdits(move, repo);
     QList<FileChange> beside, replaced;
     for (const FileChange& edit : ownEdits(repo)) (earlier.returning.base.contains(edit.path) ? replaced : beside).append(edit);

@@ -2,7 +2,9 @@
 
 #include "git/Git.h"
 #include "git/branches/History.h"
+#include "git/branches/LocalChanges.h"
 #include "git/branches/UnknownFiles.h"
+#include "git/committing/UneditedFiles.h"
 #include "platform/tasks/stop.h"
 
 namespace qorv::Git {
@@ -26,9 +28,10 @@ HeadMove moveBesideEdits(const QString& command, bool autostash, const std::func
     HeadMove move{.branch = currentBranch(repo), .before = headCommit(repo)};
     {
         const Autostash changes(command, autostash, repo);
+        if (changes.isUsed() || command == "rebase") WorkingTree::acceptUneditedFiles(repo);
         if (const QString edits = changes.isUsed() ? run({"stash", "create"}, repo).trimmed() : QString(); !edits.isEmpty())
             move.snapshot = edits;
-        step(changes);
+        passUneditedFiles([&] { step(changes); }, repo);
     }
     noteEnd(move, before, repo);
     return move;

@@ -7,6 +7,7 @@
 #include "git/branches/AssumedFiles.h"
 #include "git/branches/History.h"
 #include "git/committing/IndexEntries.h"
+#include "git/committing/UneditedFiles.h"
 #include "git/files/Backups.h"
 #include "git/files/RollBack.h"
 #include "git/files/Undoing.h"
@@ -186,7 +187,7 @@ QList<FileChange> ownEdits(const Location& repo) {
 
 Carried carryChanges(const QString& message, const std::function<void()>& step, const Location& repo) {
     const AssumedUnchanged assumed(repo);
-    WorkingTree::refreshIndex(repo);
+    WorkingTree::acceptUneditedFiles(repo);
     return carryEdits(ownEdits(repo), message, step, repo);
 }
 

@@ -11,6 +11,7 @@
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
 #include "git/committing/IndexEntries.h"
+#include "git/committing/UneditedFiles.h"
 #include "git/comparing/EditLimits.h"
 #include "git/comparing/SideBytes.h"
 #include "git/history/Changes.h"
@@ -121,6 +122,7 @@ std::optional<StashEntry> stash(const QString& message, bool includeUntracked, c
     const AssumedAside assumed(repo);
     const AnnouncedAside aside(repo);
     refuseWhatAStashForgets(repo);
+    WorkingTree::acceptUneditedFiles(repo);
     const QList<StashEntry> before = stashes(repo);
     QStringList command = {"stash", "push", "--quiet"};
     if (includeUntracked) command << "--include-untracked";

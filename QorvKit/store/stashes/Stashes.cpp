@@ -28,6 +28,10 @@ void endComparison(AppStore& store, Project& project, const StashEntry& entry) {
 // The id of the undo step that pops this stash again. When it is popped in another way, that step is dropped.
 QUuid undoOf(const StashEntry& entry) { return QUuid::createUuidV5(QUuid(), entry.hash); }
 
+bool isNew(const FileChange& change) { return change.kind == FileChange::Kind::untracked; }
+
+QString noChanges() { return say("No local changes to stash", "没有可贮藏的本地改动"); }
+
 void stash(AppStore& store, Project& project, const QString& message, bool includesNew) {
     if (!Activity::canChange(store, project)) return;
     const QString title = say("Stashing…", "正在贮藏…");
@@ -35,8 +39,11 @@ void stash(AppStore& store, Project& project, const QString& message, bool inclu
         const auto stashed =
             co_await Activity::change(*kept, [=, repo = kept->url] { return Git::stash(message, includesNew, repo); });
         if (!stashed) co_return store.showError(say("Could not stash", "无法贮藏"), *stashed.problem);
-        if (!*stashed)
-            co_return store.showToast(say("Nothing to stash · only new files changed", "没有可贮藏的改动 · 只有新文件"));
+        if (!*stashed) {
+            const bool hasNew = std::ranges::any_of(kept->status.peek().changes, isNew);
+            co_return store.showToast(hasNew ? say("Nothing to stash · only new files changed", "没有可贮藏的改动 · 只有新文件")
+                                             : noChanges());
+        }
         const StashEntry entry = **stashed;
         Undo::tellUndoable(store, {.parts = {},
                                    .summary = fill(say("Stashed · %1", "已贮藏 · %1"), entry.shortMessage()),
@@ -48,7 +55,6 @@ void stash(AppStore& store, Project& project, const QString& message, bool inclu
 
 void askAbout(AppStore& store, Project& project) {
     const RepoStatus& status = project.status.peek();
-    const auto isNew = [](const FileChange& change) { return change.kind == FileChange::Kind::untracked; };
     const auto newFiles = std::ranges::count_if(status.changes, isNew);
     const auto [items, hidden] = DialogRequest::fileItems(project.allChanges(), 5);
     const QString place = status.branch.value_or(status.headOID.value_or(QString()).left(7));
@@ -124,7 +130,7 @@ void ask(AppStore& store, Project& project) {
     project.following.refresh();
     AwaitedDialog::withField(store, [&store, kept = project.shared_from_this()]() -> Task<> {
         co_await kept->following.upToDate();
-        if (kept->status.peek().changes.isEmpty()) co_return store.showToast(say("No local changes to stash", "没有可贮藏的本地改动"));
+        if (kept->status.peek().changes.isEmpty()) co_return store.showToast(noChanges());
         askAbout(store, *kept);
     });
 }
