@@ -313,6 +313,17 @@ TEST_F(HeadMoves, LeaveNothingHalfDoneWhenAFilterFails) {
         EXPECT_EQ(repo.head(), first) << name;
         EXPECT_EQ(repo.git({"stash", "list"}), "") << name;
     }
+
+    // A hard reset has edits in its way as well.
+    repo.write("a", "staged\n");
+    repo.git({"add", "a"});
+    for (const char* name : {"a", "new/file"}) repo.write(name, "mine\n");
+    repo.remove("gone");
+    const QString state = repo.state();
+    const QString said = refusal([&] { Git::reset("side", ResetMode::hard, here); });
+    EXPECT_TRUE(said.contains("filter") && !said.contains("stash")) << qPrintable(said);
+    EXPECT_EQ(repo.state(), state);
+    EXPECT_EQ(repo.git({"stash", "list"}), "");
 }
 
 TEST_F(HeadMoves, LeaveNothingHalfDoneOnAFullDisk) {

@@ -68,6 +68,21 @@ TEST_F(OwnEdits, ComeBackAsTheyWere) {
     }
 }
 
+// As in a folder of another user.
+TEST_F(OwnEdits, LeaveNoStashWhenAFileCannotBeReplaced) {
+    edit();
+    const QString before = state();
+    const auto mark = [&](const char* how) {
+        return system(qPrintable("chattr " + QString(how) + " '" + repo.path("edited") + "' 2>/dev/null"));
+    };
+    if (mark("+i") != 0) GTEST_SKIP();
+    const QString said = refusal([&] { Git::carryChanges("Aside", [] { ADD_FAILURE(); }, here); });
+    mark("-i");
+    EXPECT_TRUE(said.contains("edited")) << qPrintable(said);
+    EXPECT_EQ(state(), before);
+    EXPECT_EQ(repo.git({"stash", "list"}), "");
+}
+
 TEST_F(OwnEdits, AreJoinedWithWhatTheStepBrings) {
     edit();
     const auto theirs = [&](const char* line, const char* with) {

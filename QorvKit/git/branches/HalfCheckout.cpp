@@ -8,6 +8,8 @@
 #include "git/branches/History.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/IndexEntries.h"
+#include "git/rewriting/JoinedVersions.h"
+#include "git/rewriting/Snapshot.h"
 #include "git/stashes/Stash.h"
 #include "git/status/RebaseStop.h"
 #include "platform/files/files.h"
@@ -43,13 +45,15 @@ qint64 now() {
     return nanoseconds(system_clock::now().time_since_epoch() - 20ms).count();
 }
 
+bool isOlder(const QString& path, qint64 began, const Location& repo) {
+    const auto file = repo.isRemote() ? std::nullopt : files::info(repo.child(path).path());
+    return file && file->changed < began;
+}
+
 // Brings back what Git has written of the other commit. Before it began, all files that differ between the commits were unchanged
 // or missing, so what is newer was written by Git, and what is older by the user.
 void putFilesBack(const QString& target, qint64 began, const Location& repo) {
-    const auto isOlder = [&](const QString& path) {
-        const auto file = repo.isRemote() ? std::nullopt : files::info(repo.child(path).path());
-        return file && file->changed < began;
-    };
+    const auto isOlder = [&](const QString& path) { return Git::isOlder(path, began, repo); };
     const auto paths = [&](const char* filter) {
         return namesIn(runData({"diff", "--name-only", "--no-renames", "-z", filter, "HEAD", target, "--"}, repo));
     };
@@ -102,6 +106,24 @@ void mergeWhole(const QString& target, bool isAside, const std::function<void()>
         if (isAside || isAncestor("HEAD", target, repo)) quietly([&] { putFilesBack(target, began, repo); });
         if (isAside) quietly([&] { bringAutostashBack("merge", repo); });
         failWhole(failure);
+    }
+}
+
+void resetWhole(const QString& target, const std::optional<QString>& edits, const std::function<void()>& step,
+                const Location& repo) {
+    const qint64 began = now();
+    try {
+        step();
+    } catch (const Failure& failure) {
+        const Shield shield;
+        if (!cameHalfWay(failure, repo)) throw;
+        quietly([&] { putFilesBack(target, began, repo); });
+        quietly([&] {
+            WorkingTree::IndexEntryMap lost = edits ? editsIn(*edits, repo).edited : WorkingTree::IndexEntryMap();
+            lost.removeIf([&](const auto& version) { return isOlder(version.key(), began, repo); });
+            writeVersions(lost, repo);
+        });
+        throw;
     }
 }
 

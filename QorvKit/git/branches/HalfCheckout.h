@@ -7,6 +7,7 @@
 #include "git/status/RepoOperation.h"
 
 #include <functional>
+#include <optional>
 
 namespace qorv::Git {
 
@@ -15,6 +16,9 @@ constexpr int stoppedByUser = -2;                  // the `code` of a failure wh
 void switchWhole(const QString& target, const std::function<void()>& step, const Location& repo);
 // `isAside`: whether local changes are put aside meanwhile.
 void mergeWhole(const QString& target, bool isAside, const std::function<void()>& step, const Location& repo);
+// A hard one. `edits`: the local changes that it throws away, as a stash.
+void resetWhole(const QString& target, const std::optional<QString>& edits, const std::function<void()>& step,
+                const Location& repo);
 void rebaseWhole(const QString& onto, const std::function<void()>& step, const Location& repo);
 // A step that picks or reverts. Of several commits those before the failure stay, and Git waits at it.
 void pickWhole(RepoOperation operation, const QString& first, const std::function<void()>& step, const Location& repo);

@@ -4,6 +4,7 @@
 #include "git/Revisions.h"
 #include "git/WorkingTree.h"
 #include "git/branches/AssumedFiles.h"
+#include "git/branches/HalfCheckout.h"
 #include "git/branches/History.h"
 #include "git/branches/UnknownFiles.h"
 #include "git/committing/AnnouncedFiles.h"
@@ -53,6 +54,11 @@ IndexEntryMap indexBeforeReset(const QString& to, const Location& repo) {
     return WorkingTree::indexState(staged + WorkingTree::stagedChanges(to, repo).keys(), repo);
 }
 
+bool areInPlace(const EditedFiles& edits, const Location& repo) {
+    const QStringList paths = edits.base.keys();
+    return versionsOnDisk(paths, repo) == edits.edited && WorkingTree::indexEntries(paths, repo) == edits.staged;
+}
+
 }  // namespace
 
 HeadMove moveHead(const QStringList& command, const Location& repo, const Environment& environment) {
@@ -89,9 +95,11 @@ HeadMove reset(const QString& to, ResetMode mode, const Location& repo) {
             environment["GIT_REFLOG_ACTION"] = fill("reset: moving to %1, local changes in %2", to, *move.snapshot);
     }
     try {
-        resetTo(to, mode, repo, environment);
-    } catch (Error& error) {                       // on a full disk it may have got half-way
-        if (move.snapshot) quietly([&] { error.text += '\n' + alsoInStash(listed(*move.snapshot, repo)); });
+        const auto step = [&] { resetTo(to, mode, repo, environment); };
+        mode == ResetMode::hard ? resetWhole(to, move.snapshot, step, repo) : step();
+    } catch (Error& error) {
+        if (move.snapshot && !quietly([&] { return areInPlace(editsIn(*move.snapshot, repo), repo); }))
+            quietly([&] { error.text += '\n' + alsoInStash(listed(*move.snapshot, repo)); });
         throw;
     }
     move.after = headCommit(repo);

@@ -21,6 +21,7 @@ extern const Environment ourselves;                // the author of such commits
 // Versions of the same files.
 struct EditedFiles {
     WorkingTree::IndexEntryMap base, staged, edited;
+    bool operator==(const EditedFiles&) const = default;
 };
 EditedFiles some(const EditedFiles& files, const QStringList& paths);
 EditedFiles editsIn(const QString& stash, const Location& repo);         // with the new files that it has

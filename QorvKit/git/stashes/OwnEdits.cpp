@@ -122,7 +122,9 @@ Aside putAside(const QList<FileChange>& edits, const QString& message, const Loc
     WorkingTree::RolledBack done;
     const auto refusal = problemWith([&] { done = WorkingTree::setAside(edits, repo); });
     if (!refusal && !done.error) return {files, copy, done.record};
-    if (refusal || !WorkingTree::undo(done.record).rest) dropStash(copy, repo);
+    // A file that could not be replaced cannot be put back either, and still has its edits.
+    const auto areThere = [&] { return versionsOf(edits, repo) == files; };
+    if (refusal || !WorkingTree::undo(done.record).rest || quietly(areThere)) dropStash(copy, repo);
     throw refusal ? *refusal : *done.error;
 }
 
