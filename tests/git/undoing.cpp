@@ -256,9 +256,12 @@ TEST_F(Undoing, CountsWhatLacksItsModeAsChanged) {
         for (int i = 0; i < count; i++) repo.write(QString::number(i), "base");
         repo.commit("base");
         for (const Location& location : {here, host.location(repo.path())}) {
-            for (int i = 0; i < count; i++) EXPECT_EQ(chmod(qPrintable(repo.path(QString::number(i))), 0755), 0);
+            for (int i = 0; i < count; i++) {
+                repo.write(QString::number(i), "mine");
+                EXPECT_EQ(chmod(qPrintable(repo.path(QString::number(i))), 0755), 0);
+            }
             const auto done = WorkingTree::rollBackToHead(repo.allChanges(), location);
-            files::setTime(repo.path("0"), 0);
+            repo.write("0", "mine");
             const UndoOutcome outcome = WorkingTree::undo(done.record);
             EXPECT_EQ(outcome.stale, 1);
             expectUndone(WorkingTree::undoAnyway(outcome.rest.value()).outcome);

@@ -241,14 +241,24 @@ TEST_F(UndoStack, GoesBackThroughSeveralChangesOfAFile) {
     rollBack("a");
     undo();
     EXPECT_EQ(repository.read("a"), "3\n");
-    repository.git({"checkout", "a"});             // by somebody else: what was there when the first undo began
+    repository.write("a", "4\n");                  // by somebody else
     undo();
-    EXPECT_EQ(repository.read("a"), "1\n");
+    EXPECT_EQ(repository.read("a"), "4\n");
     EXPECT_EQ(toast(), "Not undone: the files have changed since");
     pressToastButton();
     EXPECT_EQ(repository.read("a"), "2\n");
     pressToastButton();                            // and back once more
-    EXPECT_EQ(repository.read("a"), "1\n");
+    EXPECT_EQ(repository.read("a"), "4\n");
+}
+
+// As when a merge is taken back.
+TEST_F(UndoStack, KnowsAFileThatGitHasWrittenAnew) {
+    open({{"a", "1\n"}}, {{"a", "2\n"}});
+    rollBack("a");
+    repository.commit("Other", "a", "3\n");
+    repository.git({"reset", "--quiet", "--hard", "HEAD~1"});
+    undo();
+    EXPECT_EQ(repository.read("a"), "2\n");
 }
 
 // Six seconds are long: the button means what its text says, whatever was done since.

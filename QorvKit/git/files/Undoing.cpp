@@ -5,6 +5,7 @@
 #include "git/files/Folders.h"
 #include "git/files/Moving.h"
 #include "git/files/PuttingBack.h"
+#include "git/rewriting/Snapshot.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/files/trash.h"
@@ -234,10 +235,33 @@ void undoIndex(const IndexEntryMap& wanted, const Location& repo, Report& report
     }
 }
 
+// Git writes a file anew with the same text, as when a merge is taken back. Its new time must not count as somebody else's edit.
+void acceptNewTimes(Record& record) {
+    if (!record.index) return;
+    const IndexEntryMap& after = record.index->after;
+    const auto isKnown = [&after](const Entry& entry) { return entry.after && !entry.moved && after.value(entry.path); };
+    QStringList paths;
+    for (const Entry& entry : record.entries)
+        if (isKnown(entry)) paths.append(entry.path);
+    if (paths.isEmpty()) return;
+    const auto stampsNow = stamps(paths, record.files());
+    QMap<QString, Stamp> written;
+    for (qsizetype next = 0; const Entry& entry : record.entries) {
+        if (!isKnown(entry)) continue;
+        if (const auto& now = stampsNow[next++]; now && now != entry.after) written.insert(entry.path, *now);
+    }
+    if (written.isEmpty()) return;
+    const IndexEntryMap versions = Git::versionsOnDisk(written.keys(), record.root);
+    for (Entry& entry : record.entries)
+        if (written.contains(entry.path) && versions.value(entry.path) == after[entry.path]) entry.after = written[entry.path];
+}
+
 }  // namespace
 
-UndoOutcome undo(const Record& record) {
+UndoOutcome undo(const Record& former) {
     const Shield shield;
+    Record record = former;
+    quietly([&] { acceptNewTimes(record); });
     Report report(record);
     IndexEntryMap index = replacedEntries(record, report);
     // Files that gave way to a folder can come back only after that folder has gone.
