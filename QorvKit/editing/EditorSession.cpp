@@ -77,6 +77,7 @@ bool EditorSession::goOnIn(const std::shared_ptr<DiffDocument>& next, bool ignor
 }
 
 void EditorSession::goOnUnseen() {
+    isSeen = false;
     document = std::make_shared<DiffDocument>(*document);
     document->right = std::make_shared<TextBuffer>(*document->right);
 }

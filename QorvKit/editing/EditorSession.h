@@ -188,6 +188,7 @@ class EditorSession {
     bool hasEdits = false;                         // never cleared
     QList<Group> undoStack, redoStack;
     bool groupOpen = false;                        // the last group may take in the next change
+    bool isSeen = false;                           // a window shows it, and no other one goes on in it
     bool isReading = false;                        // nobody has begun to edit: the caret moves, but no key changes the text
     std::optional<Marked> marked;
 

@@ -77,6 +77,7 @@ TypedText::Begun TypedText::begin(const std::shared_ptr<EditorSession>& opened, 
     const bool goesOn = left && !isThere && left->goOnIn(opened->document, ignoresWhitespace);
     if (left && !goesOn) texts.goOn(left, opened);
     session = goesOn ? left : opened;
+    session->isSeen = true;
     session->hasGitWorked |= RepositoryWork::of(session->root)->isStillForUs();
     session->isKnownUnsaved = false;
     stashedSince = 0;
@@ -167,8 +168,8 @@ void TypedText::lookBack(const Text& text) {
 }
 
 void TypedText::keepUnsaved(const Text& text, Announce announce) {
+    if (!UnsavedTexts::all().leave(text)) return;
     histories.take(text->root, text->path);
-    UnsavedTexts::all().leave(text);
     if (announce == Announce::Yes && !std::exchange(text->isKnownUnsaved, true))
         viewer.toast(fill(say("Changes to %1 could not be saved · they are kept and come back when you open it again",
                               "“%1”的修改没能保存，已保留；再次打开它时会恢复"),

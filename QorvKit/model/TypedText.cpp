@@ -41,6 +41,7 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
 // What the window leaves behind belongs to the others.
 TypedText::~TypedText() {
     QList<Text> rest = sent.peek() + pursued;
+    if (session) session->goOnUnseen();
     if (session && session->isDirty()) rest.append(session);
     for (const auto& text : rest) UnsavedTexts::all().leave(text);
 }

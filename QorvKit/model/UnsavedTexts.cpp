@@ -181,8 +181,9 @@ void UnsavedTexts::secureAndWait() {
 
 // ---------------------------------------------------------------------------------------------------- Texts that were left
 
-void UnsavedTexts::leave(const Text& text) {
-    if (!left.contains(text)) left.append(text);
+bool UnsavedTexts::leave(const Text& text) {
+    if (!text->isSeen && !left.contains(text)) left.append(text);
+    return !text->isSeen;
 }
 
 UnsavedTexts::Text UnsavedTexts::take(const Location& root, const QString& path) {

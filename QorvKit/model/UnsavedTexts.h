@@ -38,7 +38,7 @@ class UnsavedTexts {
     // ---- Texts that were left ----
 
     QList<Text> left;
-    void leave(const Text&);
+    bool leave(const Text&);                       // false: another window has taken it up meanwhile
     Text take(const Location& root, const QString& path);                // its file is opened; none: there is none
     const SpareCopy::Found* found(const Text&) const;                    // it was typed before the program was started
 

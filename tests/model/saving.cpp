@@ -1,5 +1,6 @@
 // What is typed gets into its file, or is kept until it can.
 
+#include "model/TextFile.h"
 #include "model/saving.h"
 #include "model/RepositoryWork.h"
 #include "platform/files/files.h"
@@ -252,6 +253,35 @@ TEST_F(Saving, GoesWithTheWindowAndComesBackWithTheNext) {
     EXPECT_EQ(canvas->editor, viewer->editor);
     EXPECT_TRUE(save());
     EXPECT_EQ(repo.read("a.txt"), "more and typed one\n");
+}
+
+// Two windows would else go on in one text, and only one of them would show it.
+TEST_F(Saving, LeavesATextToTheWindowThatHasTakenItUp) {
+    repo.commit("first", "a.txt", "one\n");
+    repo.commit("second", "b.txt", "b\n");
+    show(change("a.txt"));
+    type("mine ", 0);
+    auto busy = TextFile::of(repo.location(), "a.txt")->gate.tryEnter();
+    show(change("b.txt"));
+    const auto first = std::exchange(viewer, nullptr);
+    const auto itsWindow = std::move(window);
+    startViewer();
+    show(change("a.txt"));
+    EXPECT_EQ(text(), "mine one");
+
+    repo.remove("a.txt");                          // the first window hears only now that it cannot be saved
+    busy.reset();
+    settle();
+    repo.write("a.txt", "one\n");
+    first->display(change("a.txt"));
+    settle();
+    ASSERT_TRUE(test::waitFor([&] { return !first->isLoading && first->editor; }));
+    viewer->close();
+    const TextPosition start{0, 0};
+    first->editor->change(0, [&] {
+        return QList{first->editor->edit({start, start, "more "}, EditorSession::Kind::typing, {start, start})};
+    });
+    EXPECT_EQ(first->document->right->lines, first->editor->lines()) << "he does not see what he types";
 }
 
 }  // namespace
