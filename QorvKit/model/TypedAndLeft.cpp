@@ -113,9 +113,18 @@ void TypedText::bringBack(const EditorSession::Unsaved& hidden, const EditorSess
 }
 
 void TypedText::takeOver(TypedText& other) {
-    for (const Text& text : std::exchange(other.lookedAfter, {})) lookBack(text);
     histories.add(std::exchange(other.histories, {}));
+    goOnFor(other);
+}
+
+void TypedText::goOnFor(TypedText& other) {
+    for (const Text& text : std::exchange(other.lookedAfter, {})) lookBack(text);
     saveLeft();
+}
+
+Signal<TypedText&>& TypedText::closed() {
+    static auto& signal = *new Signal<TypedText&>;
+    return signal;
 }
 
 // Its file gets what is missing while somebody does something else.

@@ -36,6 +36,9 @@ TypedText::TypedText(ViewerModel& viewer) : viewer(viewer) {
         if (session) session->hasGitWorked |= isIts(session->root);
     });
     movedListener = RepositoryWork::moved().listen([this](const RepositoryWork& moved) { catchUp(moved); });
+    closedListener = closed().listen([this](TypedText& other) {
+        if (!this->viewer.weak_from_this().expired()) goOnFor(other);          // else it is closing, too
+    });
 }
 
 // What the window leaves behind belongs to the others.
@@ -43,7 +46,10 @@ TypedText::~TypedText() {
     QList<Text> rest = sent.peek() + pursued;
     if (session) session->goOnUnseen();
     if (session && session->isDirty()) rest.append(session);
+    else if (session && session->hasEdits) lookedAfter.append(session);
     for (const auto& text : rest) UnsavedTexts::all().leave(text);
+    closedListener = {};
+    closed().post(*this);
 }
 
 // Git works in the repository, and the files are not what the user has. A hook that finds them changed refuses the commit, and

@@ -151,6 +151,8 @@ class TypedText final {
     enum class Announce { No, Yes };
     void keep(const Text&, Announce);
     void lookBack(const Text&);
+    void goOnFor(TypedText& other);
+    static Signal<TypedText&>& closed();           // its window is, and others may go on for it
     void keepUnsaved(const Text&, Announce);
 
     ViewerModel& viewer;
@@ -167,7 +169,7 @@ class TypedText final {
 
     Timer saveTimer, settling;
     double firstUnsaved = 0;                       // when the running `saveTimer` was first asked for
-    Listening textListener, activityListener, stilledListener, movedListener;
+    Listening textListener, activityListener, stilledListener, movedListener, closedListener;
     Reader windowLeft{[this] { userLeft(); }};
 };
 

@@ -303,6 +303,18 @@ TEST_F(Saving, BringsBackWhatAFormatterWritesOverWhenNobodyLooks) {
         pass(500ms);
         EXPECT_EQ(repo.read("a.txt"), "my " + read + "formatted\n");
     }
+    for (const bool isShown : {false, true}) {     // when its window closes, and another one stays open
+        SCOPED_TRACE(isShown);
+        show(change("a.txt"));
+        const QByteArray read = repo.read("a.txt");
+        type("my ", 0);
+        EXPECT_TRUE(save());
+        if (!isShown) show(change("b.txt"));
+        startViewer();
+        repo.write("a.txt", read + "formatted\n");
+        pass(500ms);
+        EXPECT_EQ(repo.read("a.txt"), "my " + read + "formatted\n");
+    }
     EXPECT_EQ(toasts, QStringList());
 }
 
