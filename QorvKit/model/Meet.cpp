@@ -139,8 +139,7 @@ class Meeting {
     bool waitFor(const StashedChange& change, const QByteArray& whole, const Surroundings::Found& found) {
         // Opened since then, or nobody typed when they went: it shows what the file holds.
         const bool lacksThem = without(change, known) == known;
-        const bool isWanted = text.isAsked || (lacksThem && text.text && !text.isGoingOn);     // as by a build in a terminal
-        if (isWanted && known == (lacksThem ? found.bytes : whole)) {
+        if (text.isAsked && known == (lacksThem ? found.bytes : whole)) {
             around.remember();
             if (!write(text.text.value_or(known), found.bytes)) return false;
             if (met.state == Met::State::Together) file().overruled = change.stash;

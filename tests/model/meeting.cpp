@@ -506,8 +506,10 @@ TEST(TextOpenedAfterAStash, HasNothingOfIt) {
         editor.type(1);
         editor.meet();
         EXPECT_EQ(editor.bytes(), textOf(before | 1 << 1));
+        editor.isGoingOn = false;                  // he has gone to another window
+        editor.meet();
         EXPECT_EQ(world.file, before);             // the stash may come back
-        editor.isGoingOn = false;                  // who leaves for a terminal needs the file there
+        editor.isAsked = true;
         editor.meet();
         EXPECT_EQ(namesOf(world.file), namesOf(before | 1 << 1)) << world.told;
     }

@@ -290,17 +290,17 @@ TEST_P(SavingBesideAStash, ShowsTheCommittedTextWhereNobodyTypes) {
     EXPECT_EQ(text(), "one\ntwo");
 }
 
-// He may build there what he has just typed.
-TEST_P(SavingBesideAStash, SavesWhatWasTypedSinceWhenTheWindowIsLeft) {
-    pass(31s);
-    repo.git({"stash"});
-    look();
+// A script has stashed another program's change before this text has met it.
+TEST_P(SavingBesideAStash, LetsTheChangesComeBackAlsoWhenTheWindowIsLeft) {
+    repo.commit("mine");
     type("and ", 0);
-    pass(1s);
-    EXPECT_EQ(repo.read("a.txt"), committed);
+    repo.write("a.txt", "my one\ntwo\nthree\n");
+    repo.git({"stash"});
     setAppActive(false);
     settle();
-    EXPECT_EQ(repo.read("a.txt"), "and one\ntwo\n");
+    EXPECT_EQ(repo.status({"stash", "pop"}), 0);
+    EXPECT_TRUE(comesToBeSaved());
+    EXPECT_EQ(repo.read("a.txt"), "and my one\ntwo\nthree\n");
     setAppActive(true);
 }
 
