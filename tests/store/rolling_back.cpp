@@ -245,6 +245,7 @@ TEST_F(UndoStack, GoesBackThroughSeveralChangesOfAFile) {
     undo();
     EXPECT_EQ(repository.read("a"), "4\n");
     EXPECT_EQ(toast(), "Not undone: the files have changed since");
+    EXPECT_TRUE(store->undoStack.empty());         // or it would keep the key from older steps
     pressToastButton();
     EXPECT_EQ(repository.read("a"), "2\n");
     pressToastButton();                            // and back once more
