@@ -149,7 +149,6 @@ Task<bool> TypedText::saveAndWait(QList<Location> repositories) {
     const int refusedBefore = refused();
     viewer.finishComposition();
     if (const auto text = session; text && isMeant(text->root)) {
-        saveTimer.stop();
         for (const double limit = seconds() + longestHalf; text->isDirty();) {
             const Outcome outcome = co_await meet(text, Asked::Yes, onItsWay(text));
             if (outcome == Outcome::Refused) co_return false;

@@ -2,6 +2,7 @@
 
 #include "model/TextFile.h"
 #include "model/saving.h"
+#include "model/BlameColumn.h"
 #include "model/RepositoryWork.h"
 #include "platform/files/files.h"
 #include "remote/SSHConnection.h"
@@ -51,6 +52,21 @@ TEST_F(Saving, DoesNotWaitForAPauseForEver) {
     }
     EXPECT_EQ(writes, 2);
     EXPECT_GE(repo.read("a.txt").size(), 30);
+}
+
+// Blame asks for it, and is switched off again while another program has its hands in the file.
+TEST_F(Saving, GoesOnWhenNobodyWaitsForItAnyMore) {
+    repo.commit("first", "a.txt", "one\n");
+    show(change("a.txt"));
+    viewer->focus();
+    type("my ", 0);
+    repo.write("a.txt", "");
+    viewer->blame->toggle();
+    test::waitFor([] { return false; }, 100ms);
+    viewer->blame->toggle();
+    repo.write("a.txt", "one\n");
+    EXPECT_TRUE(comesToBeSaved());
+    EXPECT_EQ(repo.read("a.txt"), "my one\n");
 }
 
 TEST_F(Saving, SurvivesAFullDisk) {
