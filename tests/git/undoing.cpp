@@ -138,6 +138,18 @@ TEST_F(Undoing, MovesSubmodulesBack) {
     EXPECT_EQ(repo.changes(), " D lib/gone");
 }
 
+TEST_F(Undoing, BringsADeletedRepositoryBack) {
+    const test::Repository other;
+    other.commit("base", "file", "x");
+    repo.git({"clone", "--quiet", other.path(), "inner"});
+    repo.git({"-c", "advice.addEmbeddedRepo=false", "add", "inner"});
+    expectReturn([&](const Location& location) {
+        const auto done = WorkingTree::deleteItems({"inner"}, location);
+        EXPECT_FALSE(repo.has("inner"));
+        return done.record;
+    });
+}
+
 TEST_F(Undoing, TracksAgainWhatWasForgotten) {
     changeAll();
     repo.write("folder/[a]", "x");

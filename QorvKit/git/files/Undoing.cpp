@@ -79,10 +79,14 @@ Fate undoHere(const Entry& entry, const Location& root) {
     }
 }
 
-// Submodules among what was moved. Only Git can move them back, since it writes the path of its folder into each.
+// Submodules that the index has in another place now. Only Git can move them back, since it writes the path of its folder into
+// each. What was deleted has no such place, and comes back as it is.
 QStringList submodulesIn(const Record& record) {
     QStringList paths;
     if (!record.index) return paths;
+    const IndexEntryMap& after = record.index->after;
+    const bool isDeleted = !after.isEmpty() && std::ranges::none_of(after, [](const auto& entry) { return entry.has_value(); });
+    if (isDeleted) return paths;
     for (const auto& [path, state] : record.index->before.asKeyValueRange())
         if (state && state->startsWith("160000,")) paths.append(path);
     return paths;
