@@ -24,10 +24,11 @@ using Stage = FileChange::Stage;
 using WorkingTree::IndexSnapshot;
 
 UndoableChange::Step indexStep(Project& project, const QString& summary, std::function<IndexSnapshot(const Location&)> run) {
-    return {project.shared_from_this(), [repo = project.url, summary, run = std::move(run)]() -> UndoableChange::Done {
+    const QString head = project.status.peek().headOID.value_or(QString());
+    return {project.shared_from_this(), [repo = project.url, head, summary, run = std::move(run)]() -> UndoableChange::Done {
         const IndexSnapshot snapshot = run(repo);
         if (snapshot.before == snapshot.after) return {};
-        return {WorkingTree::Record{.root = repo, .index = snapshot}, summary};
+        return {WorkingTree::Record{.root = repo, .index = snapshot, .stagedUpon = head}, summary};
     }};
 }
 

@@ -21,6 +21,7 @@
 namespace qorv {
 namespace {
 
+using WorkingTree::IndexSnapshot;
 using WorkingTree::Record;
 using WorkingTree::UndoOutcome;
 
@@ -240,6 +241,24 @@ TEST_F(Undoing, ChangesNothingWhereItDoesNotFit) {
         repo.git({"add", "b"});
         expectRefusal(moved);
         repo.git({"reset", "--quiet", "--hard"});
+    }
+}
+
+// In a terminal, or another window.
+TEST_F(Undoing, LeavesStagedWhatWasCommittedSince) {
+    for (const bool isFirst : {true, false}) {
+        const QString last = isFirst ? QString() : repo.head();
+        for (const char* name : {"a", "b"}) repo.write(name, isFirst ? "one" : "two");
+        const IndexSnapshot staged = WorkingTree::stage(repo.allChanges(), here);
+        const Record record{.root = here, .index = staged, .stagedUpon = last};
+        repo.git({"commit", "--quiet", "--message", "elsewhere", "--", "a"});
+        const UndoOutcome outcome = WorkingTree::undo(record);
+        EXPECT_EQ(outcome.stale, 1);
+        EXPECT_EQ(repo.changes(), isFirst ? "?? b" : " M b");
+        expectUndone(WorkingTree::undoAnyway(outcome.rest.value()).outcome);
+        EXPECT_EQ(repo.changes(), isFirst ? "D  a\n?? a\n?? b" : "MM a\n M b");
+        repo.git({"add", "."});
+        repo.commit("all");
     }
 }
 

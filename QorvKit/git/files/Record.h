@@ -35,6 +35,7 @@ struct Record {
     std::optional<Location> directory = {};        // holds the backups
     QList<Location> moreDirectories = {};
     std::optional<IndexSnapshot> index = {};       // of the paths whose entries the change may have touched
+    std::optional<QString> stagedUpon = {};        // where it only stages: the last commit then, empty before the first
     QStringList createdFolders = {};               // to go again when they are empty; a file of `entries` may need their place
 
     const Location& files() const { return elsewhere ? *elsewhere : root; }

@@ -15,6 +15,7 @@
 #include "remote/SSHLocation.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace qorv::WorkingTree {
 
@@ -206,6 +207,13 @@ void undoFiles(const QList<Entry>& entries, const Record& record, Report& report
     for (qsizetype i = 0; i < plain.size(); i++) report.add(plain[i], fates[i]);
 }
 
+// Somebody may have committed it since, in a terminal say. Taken out of the index, the next commit would reverse it.
+std::function<bool(const QString&)> committedSince(const Record& record) {
+    const auto last = record.stagedUpon ? head(record.root) : std::nullopt;
+    if (last.value_or(QString()) == record.stagedUpon.value_or(QString())) return [](const QString&) { return false; };
+    return [staged = stagedChanges(last, record.root)](const QString& path) { return !staged.contains(path); };
+}
+
 // The entries that the change has replaced, where its own are still there. To be asked before any file goes back: Git tells a
 // file that was only announced by its place on the disk.
 IndexEntryMap replacedEntries(const Record& record, Report& report) {
@@ -214,10 +222,11 @@ IndexEntryMap replacedEntries(const Record& record, Report& report) {
     const auto& [before, after] = *record.index;
     try {
         const IndexEntryMap now = indexState(before.keys(), record.root);
+        const auto isCommitted = committedSince(record);
         for (const auto& [path, entry] : before.asKeyValueRange()) {
             const bool isKnown = after.contains(path);
             if (now[path] == entry || (isKnown && after[path] == entry)) continue;
-            if (isKnown && now[path] == after[path])
+            if (isKnown && now[path] == after[path] && !isCommitted(path))
                 wanted.insert(path, entry);
             else
                 report.addStaleIndex(path);
@@ -343,6 +352,7 @@ ForcedUndo undoAnyway(const Record& rest) {
     }
     if (rest.index) {
         accepted.index->after = indexState(rest.index->before.keys(), rest.root);
+        accepted.stagedUpon.reset();
         replaced.index = {accepted.index->after, rest.index->before};
     }
     const UndoOutcome outcome = undo(accepted);
