@@ -43,6 +43,11 @@ TEST(CheckedOutFiles, AreToldFromThoseThatGitHasTakenIn) {
     repo.git({"reset", "--quiet", "--hard"});
     repo.git({"hash-object", "-w", "a"});          // as `git add --all` does right after it
     EXPECT_TRUE(isCheckedOut());
+    write("5\n");
+    repo.git({"stash"});
+    repo.git({"stash", "pop"});                    // the file has what others wrote, as if Git had not been there
+    EXPECT_FALSE(isCheckedOut());
+    repo.git({"reset", "--quiet", "--hard"});
     repo.git({"gc", "--quiet", "--prune=now"});
     repo.git({"checkout", "--quiet", "--force", "main"});
     EXPECT_TRUE(isCheckedOut());

@@ -39,15 +39,17 @@ static qint64 lastCheckoutHere(const QByteArray& last, const QString& path, cons
     return !stored || !lastStored || std::min(stored->mtime, lastStored->mtime) < written ? written : 0;
 }
 
-// False where another has written it since.
+// False where another has written it since. `git stash pop` leaves AUTO_MERGE behind also where nothing is in conflict.
 static bool isStoredBeforeThere(const QString& path, const Location& repo) {
-    const QString script = fill(R"sh(m=$(%1) && o=$(%2) && cd -- %3 && { { [ -e "$m" ] && [ ! %4 -nt "$m" ]; } || {
+    const QString script = fill(R"sh(m=$(%1) && o=$(%2) && cd -- %3 &&
+{ { [ -n "$(%7)" ] && [ -e "$m" ] && [ ! %4 -nt "$m" ]; } || {
 %5 && n=$(%6) && cd -- %3 && o=$o/$(echo "$n" | cut -c1-2)/$(echo "$n" | cut -c3-) &&
 { [ ! -e "$o" ] || [ %4 -nt "$o" ] || [ %4 -nt "${o%/*}" ]; }; }; })sh",
                                 hostCommand({"rev-parse", "--git-path", "AUTO_MERGE"}, repo),
                                 hostCommand({"rev-parse", "--git-path", "objects"}, repo), quoteShell(hostPath(repo)),
                                 quoteShell("./" + path), hostCommand({literalPathspecs, "diff", "--quiet", "--", path}, repo),
-                                hostCommand({"rev-parse", ":0:" + path}, repo));
+                                hostCommand({"rev-parse", ":0:" + path}, repo),
+                                hostCommand({literalPathspecs, "ls-files", "--unmerged", "--", path}, repo));
     return SSHSession::runGitScript(script, *repo.sshTarget()).status == 0;
 }
 
