@@ -262,6 +262,17 @@ TEST_F(Undoing, LeavesStagedWhatWasCommittedSince) {
     }
 }
 
+TEST_F(Undoing, StagesAgainWhateverElseWasCommittedSince) {
+    for (const char* name : {"a", "b"}) repo.write(name, "one");
+    const QString last = repo.commit("both");
+    for (const char* name : {"a", "b"}) repo.write(name, "two");
+    repo.git({"add", "a"});
+    const Record record{.root = here, .index = WorkingTree::unstage(repo.allChanges(), here), .stagedUpon = last};
+    repo.git({"commit", "--quiet", "--message", "elsewhere", "--", "b"});
+    expectUndone(WorkingTree::undo(record));
+    EXPECT_EQ(repo.changes(), "M  a");
+}
+
 TEST_F(Undoing, LeavesNoFolderInTheWayOfTheStepBefore) {
     const test::Host host;
     repo.write("folder/deep/a", "a");

@@ -1,5 +1,6 @@
 #include "git/files/Undoing.h"
 
+#include "git/Git.h"
 #include "git/WorkingTree.h"
 #include "git/files/Backups.h"
 #include "git/files/Folders.h"
@@ -15,7 +16,6 @@
 #include "remote/SSHLocation.h"
 
 #include <algorithm>
-#include <functional>
 
 namespace qorv::WorkingTree {
 
@@ -208,10 +208,14 @@ void undoFiles(const QList<Entry>& entries, const Record& record, Report& report
 }
 
 // Somebody may have committed it since, in a terminal say. Taken out of the index, the next commit would reverse it.
-std::function<bool(const QString&)> committedSince(const Record& record) {
+QSet<QString> committedSince(const Record& record) {
     const auto last = record.stagedUpon ? head(record.root) : std::nullopt;
-    if (last.value_or(QString()) == record.stagedUpon.value_or(QString())) return [](const QString&) { return false; };
-    return [staged = stagedChanges(last, record.root)](const QString& path) { return !staged.contains(path); };
+    if (!last || last == record.stagedUpon) return {};
+    const QString before = record.stagedUpon->isEmpty() ? Git::emptyTree(*last) : *record.stagedUpon;
+    QSet<QString> paths;
+    for (const auto& [path, change] : quietly([&] { return changesBetween(before, *last, record.root); }).asKeyValueRange())
+        if (change.to == record.index->after.value(path)) paths.insert(path);
+    return paths;
 }
 
 // The entries that the change has replaced, where its own are still there. To be asked before any file goes back: Git tells a
@@ -222,11 +226,11 @@ IndexEntryMap replacedEntries(const Record& record, Report& report) {
     const auto& [before, after] = *record.index;
     try {
         const IndexEntryMap now = indexState(before.keys(), record.root);
-        const auto isCommitted = committedSince(record);
+        const QSet<QString> committed = committedSince(record);
         for (const auto& [path, entry] : before.asKeyValueRange()) {
             const bool isKnown = after.contains(path);
             if (now[path] == entry || (isKnown && after[path] == entry)) continue;
-            if (isKnown && now[path] == after[path] && !isCommitted(path))
+            if (isKnown && now[path] == after[path] && !committed.contains(path))
                 wanted.insert(path, entry);
             else
                 report.addStaleIndex(path);
