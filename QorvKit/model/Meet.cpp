@@ -149,6 +149,7 @@ class Meeting {
         const bool isTyped = text.isAsked || text.isGoingOn || text.text;
         if (lacksThem) take(found.bytes, found.time - young);
         else if (!isTyped && found.bytes != known) goOnFrom(found.bytes, known);       // the stash has all of that
+        met.hasStashed = known != found.bytes;
         return end(Met::State::Aside);
     }
 

@@ -69,6 +69,7 @@ struct Met {
     };
     QList<Theirs> theirs;                          // to be taken in, one after another; then the two meet again
     bool isWritten = false;                        // else it held the text already
+    bool hasStashed = false;                       // `Aside`: the text has the changes all the same
     QString problem;                               // a sentence for the user, where the disk has refused the text
     FileRecord file;
 };

@@ -170,6 +170,7 @@ void TypedText::note(const Text& text, TextFile& file, const Met& met) {
     const bool isKnown = met.theirs.isEmpty() && met.state != Met::State::Aside && met.state != Met::State::Unclear;
     if (isKnown && text == session) viewer.noteFile(file.lastMeeting().stamp);
     text->waitsForHost &= file.lastMeeting().isUnanswered;
+    if (text == session) seesStashed = met.hasStashed;
     if (met.isWritten) text->hasGitWorked = false;
     if (met.isWritten && onFileWritten) onFileWritten(text->root);
     // No host tells of a change by itself. Whatever comes later than this look has read what was saved.
@@ -260,6 +261,21 @@ void TypedText::tellOfStash() {
                           "are back, or with %1",
                           "其他程序贮藏了这个文件的改动 · 改动回来后会保存你输入的内容，也可以按 %1 立即保存"),
                       shownKeys("⌘S")));
+}
+
+Task<bool> TypedText::stashedAreBack(Location root) {
+    viewer.finishComposition();
+    for (double begun = seconds(); session && session->root == root && (session->isDirty() || seesStashed);) {
+        const Outcome outcome = co_await meet(session, Asked::No, onItsWay(session));
+        if (outcome != Outcome::Again || !seesStashed) co_return outcome != Outcome::Refused;
+        if (begun > 0 && seconds() - begun > longestUntold) {
+            begun = 0;                             // told
+            viewer.toast(say("Another program has stashed some of these changes · the commit waits until they are back",
+                             "其他程序贮藏了其中一部分改动 · 改动回来后再提交"));
+        }
+        co_await sleepFor(100ms);
+    }
+    co_return true;
 }
 
 void TypedText::tellIfSilent(const std::weak_ptr<void>& way, const std::shared_ptr<TextFile>& file) {

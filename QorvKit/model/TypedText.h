@@ -52,6 +52,10 @@ class TypedText final {
     // Waits for a program that is just writing the file, and until hosts have answered: a refused text would be missing in a
     // commit. False: refused. Name the repositories, so that nobody waits for the host of another; none: all.
     Task<bool> saveAndWait(QList<Location> repositories = {});
+    // While a script has stashed changes that are still seen here, a commit would lack them, and what it saves would keep them
+    // from coming back. Waits as long as scripts do that for a moment, or until somebody saves by hand. False: the text was
+    // refused.
+    Task<bool> stashedAreBack(Location root);
     // Tries the texts that were left again, of one repository or all: its host may be there again, or its disk have room.
     void saveLeft(const std::optional<Location>& root = {});
 
@@ -163,6 +167,7 @@ class TypedText final {
     int looks = 0;                                 // under way
     QHash<Location, int> refusals;                 // by hosts, of texts in each repository; they grow
     double stashedSince = 0;                       // the text waits for them
+    bool seesStashed = false;                      // it has changes that its file will hold when they are back
     double lastChange = 0;
     static constexpr double longestPause = 30;     // seconds; of somebody who is thinking about the next sentence
     TextHistories histories;                       // of files that were left saved

@@ -109,6 +109,33 @@ TEST_F(Commits, TakesWhatWasTypedAMomentAgo) {
     EXPECT_EQ(committed(), "Theirs theirs");
 }
 
+// A script has them for a moment. Without them the commit would hold less than is seen, and Git would not bring them back over
+// what was typed since.
+TEST_F(Commits, WaitForChangesThatAreStashed) {
+    CodeScrollContainer container;
+    container.resize(800, 600);
+    open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}});
+    store->viewer->attach(container);
+    Viewing::openFile(*store, "a", *project);
+    ASSERT_TRUE(waitFor([&] { return store->viewer->editor != nullptr; }));
+    const auto type = [&](const QString& text) {
+        EditorSession& editor = *store->viewer->editor;
+        editor.change(0, [&] { return QList{editor.edit({{0, 0}, {0, 0}, text}, EditorSession::Kind::typing, {})}; });
+    };
+    type("before ");
+    store->viewer->typed->save();
+    ASSERT_TRUE(waitFor([&] { return !store->viewer->typed->isDirty.peek() && !store->viewer->typed->isOnItsWay(); }));
+    repository.git({"stash"});
+    type("since ");
+    project->commitMessage.set("Whole");
+    Committing::commit(*store);
+    EXPECT_FALSE(waitFor([&] { return !project->work->isCommitting.peek(); }, std::chrono::milliseconds(500)));
+    repository.git({"stash", "pop"});              // fails the test unless Git succeeds
+    settle();
+    EXPECT_EQ(committed(), "Whole a b");
+    EXPECT_EQ(text("a"), "since before 2");
+}
+
 // The status does not show yet what was staged, and the one being read will not show it either.
 TEST_F(Commits, TakesWhatWasStagedAMomentAgo) {
     open({{"a", "1\n"}, {"b", "1\n"}}, {{"a", "2\n"}, {"b", "2\n"}}, true);

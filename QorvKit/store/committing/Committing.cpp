@@ -105,7 +105,7 @@ void undo(AppStore& store, Project& project, const CommitResult& commit) {
 }
 
 // The hooks of a push or a slow disk may take minutes. Stop ends the waiting, since Git has not begun.
-Task<> unlessStopped(Project& project, Task<> (*wait)(Project&)) {
+Task<> unlessStopped(Project& project, std::function<Task<>(Project&)> wait) {
     const auto isOver = std::make_shared<Observed<bool>>(false);
     spawn(project.weak_from_this(), [&project, wait, isOver]() -> Task<> {
         co_await wait(project);
@@ -226,9 +226,9 @@ void reportFailure(AppStore& store, const Order& order, const Error& failure) {
 
 Task<> carryOut(AppStore& store, Order order) {
     Project& project = *order.project;
-    if (!co_await store.viewer->typed->saveAndWait({project.url})) co_return;
     std::optional<Error> failure;
     try {
+        if (!co_await saveTyped(store, project)) co_return;
         if (project.ticks.isTicking() || problemWith(project)) co_await listed(project);
         const QSet<QString> unseen = co_await listTyped(store, order.project);
         if (lacksTypedText(store, project)) co_return;
@@ -338,6 +338,14 @@ bool canUndoLast(const AppStore& store) {
     if (Groups::activeGroup(store)) return GroupCommit::canUndoLast(store);
     const Project* project = store.selectedProject();
     return project && isLast(*project);
+}
+
+Task<bool> saveTyped(AppStore& store, Project& project) {
+    const auto isSaved = std::make_shared<bool>();
+    co_await unlessStopped(project, [isSaved, viewer = store.viewer](Project& one) -> Task<> {
+        *isSaved = co_await viewer->typed->stashedAreBack(one.url) && co_await viewer->typed->saveAndWait({one.url});
+    });
+    co_return *isSaved;
 }
 
 Task<> listed(Project& project) {

@@ -36,6 +36,9 @@ struct Included {
 };
 Included included(const Project&, const QSet<QString>& unseen = {});
 
+// Whatever is seen of the project goes to the disk, once changes are back that a script has stashed for a moment. False: refused.
+Task<bool> saveTyped(AppStore&, Project&);         // throws `Stopped`
+
 // A typed text that could not be saved would be missing in a commit of its file. True if there is one; the user is told.
 bool lacksTypedText(AppStore&, Project&);
 

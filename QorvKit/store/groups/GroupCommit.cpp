@@ -85,7 +85,7 @@ Task<> commitOne(AppStore& store, std::shared_ptr<Project> project, QString mess
     });
     std::optional<Error> problem;
     try {
-        if (!co_await store.viewer->typed->saveAndWait({project->url}) || Committing::lacksTypedText(store, *project))
+        if (!co_await Committing::saveTyped(store, *project) || Committing::lacksTypedText(store, *project))
             throw Error{say("What was typed there is not saved yet.", "在那里输入的内容还没有保存。")};
         if (project->ticks.isTicking() || whatPreventsCommit(*project) || nothingToCommit(*project))
             co_await Committing::listed(*project);
