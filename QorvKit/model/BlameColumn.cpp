@@ -102,7 +102,7 @@ void BlameColumn::annotate(Report report) {
                 return {nullptr, error.text};
             }
         };
-        if (!text.target.revision) co_await viewer.typed->saveAndWait({text.root});
+        if (!text.target.revision) co_await viewer.typed->saveWhole(text.root);
         const auto [column, problem] = co_await untilAnswered(text.root, read, tellBreak);
         if (blamed != *viewer.document || !viewer.container) co_return;  // another document has come, which asks for itself
         isAsking.set(false);

@@ -263,15 +263,21 @@ void TypedText::tellOfStash() {
                       shownKeys("⌘S")));
 }
 
-Task<bool> TypedText::stashedAreBack(Location root) {
+Task<bool> TypedText::saveWhole(Location root, std::chrono::seconds longest) {
+    co_return co_await stashedAreBack(root, longest) && co_await saveAndWait({root});
+}
+
+Task<bool> TypedText::stashedAreBack(Location root, std::chrono::seconds longest) {
     viewer.finishComposition();
-    for (double begun = seconds(); session && session->root == root && (session->isDirty() || seesStashed);) {
+    const double begun = seconds();
+    for (bool isTold = false; session && session->root == root && (session->isDirty() || seesStashed);) {
         const Outcome outcome = co_await meet(session, Asked::No, onItsWay(session));
         if (outcome != Outcome::Again || !seesStashed) co_return outcome != Outcome::Refused;
-        if (begun > 0 && seconds() - begun > longestUntold) {
-            begun = 0;                             // told
-            viewer.toast(say("Another program has stashed some of these changes · the commit waits until they are back",
-                             "其他程序贮藏了其中一部分改动 · 改动回来后再提交"));
+        if (seconds() - begun >= double(longest.count())) co_return false;
+        if (!isTold && seconds() - begun > longestUntold) {
+            isTold = true;
+            viewer.toast(say("Another program has stashed some of these changes · waiting until they are back",
+                             "其他程序贮藏了其中一部分改动 · 正在等它们回来"));
         }
         co_await sleepFor(100ms);
     }

@@ -52,10 +52,10 @@ class TypedText final {
     // Waits for a program that is just writing the file, and until hosts have answered: a refused text would be missing in a
     // commit. False: refused. Name the repositories, so that nobody waits for the host of another; none: all.
     Task<bool> saveAndWait(QList<Location> repositories = {});
-    // While a script has stashed changes that are still seen here, a commit would lack them, and what it saves would keep them
-    // from coming back. Waits as long as scripts do that for a moment, or until somebody saves by hand. False: the text was
-    // refused.
-    Task<bool> stashedAreBack(Location root);
+    // The same for whoever needs all that is seen. While a script has some of it in a stash, a commit would lack it, and a text
+    // that is saved would keep it from coming back. So this waits until it is there, or somebody saves by hand. False: also when
+    // that has taken longer.
+    Task<bool> saveWhole(Location root, std::chrono::seconds longest = std::chrono::minutes(1));
     // Tries the texts that were left again, of one repository or all: its host may be there again, or its disk have room.
     void saveLeft(const std::optional<Location>& root = {});
 
@@ -142,6 +142,7 @@ class TypedText final {
     // `isUnanswered`: its host hasn't said so itself, and is asked again at the next refresh.
     Outcome refuse(const Text&, const QString& problem, bool isUnanswered = false);
     static QString cannotBeEncoded();
+    Task<bool> stashedAreBack(Location root, std::chrono::seconds longest);
     void tellOfStash();
     void tellIfSilent(const std::weak_ptr<void>&, const std::shared_ptr<TextFile>&);
 

@@ -72,7 +72,7 @@ void launch(AppStore& store, const ExternalEditor& editor, const std::optional<Q
     const auto tell = [&store, editor, opened](const QString& problem) { showFailure(store, editor.name, problem, opened); };
     const std::function<void(QString)> report = weakly(store.shared_from_this(), tell);
     spawn(store.weak_from_this(), [&store, words, folder, report]() -> Task<> {
-        co_await store.viewer->typed->saveAndWait({Location::folder(folder)});
+        co_await store.viewer->typed->saveWhole(Location::folder(folder), std::chrono::seconds(0));
         const QString program = words->first();
         const auto ended = [program, report](const process::Exit& exit, const QByteArray& errors) {
             if (exit != process::Exit()) report(problemOf(program, exit, errors));

@@ -65,7 +65,7 @@ void showHistoryOfSelection(AppStore& store) {
     }
     if (isNotCommitted(request.path, *project)) return store.showToast(linesAreNew());
     spawn(store.shared_from_this(), [&store, lines, path = request.path, project = project->shared_from_this()]() -> Task<> {
-        if (!co_await store.viewer->typed->saveAndWait({project->url})) co_return;     // what is on disk is compared
+        if (!co_await store.viewer->typed->saveWhole(project->url)) co_return;     // what is on disk is compared
         const auto find = [&, committed = committedPath(path, *project), repo = project->url] {
             return historyOfWorkingLines(lines, path, committed, repo);
         };

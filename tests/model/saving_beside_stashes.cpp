@@ -238,6 +238,19 @@ TEST_P(SavingBesideAStash, WritesAllThatIsSeenWhenItIsAsked) {
     EXPECT_EQ(repo.read("a.txt"), "and my one\nTWO\n");
 }
 
+// As a search does: it need not have what is seen.
+TEST_P(SavingBesideAStash, LetsTheChangesComeBackWhereSomebodyOnlyReadsTheFiles) {
+    type("and ", 0);
+    repo.git({"stash"});
+    std::optional<bool> isWhole;
+    spawn([&]() -> Task<> { isWhole = co_await viewer->typed->saveWhole(root, 0s); });
+    EXPECT_TRUE(test::waitFor([&] { return isWhole.has_value(); }));
+    EXPECT_EQ(isWhole, false);
+    EXPECT_EQ(repo.status({"stash", "pop"}), 0);
+    EXPECT_TRUE(comesToBeSaved());
+    EXPECT_EQ(repo.read("a.txt"), "and my " + committed);
+}
+
 // Though the stash is still there, nothing is away.
 TEST_P(SavingBesideAStash, SavesAtOnceWhereItWasApplied) {
     repo.git({"stash"});

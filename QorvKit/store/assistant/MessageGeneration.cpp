@@ -238,7 +238,7 @@ void MessageGeneration::toggle(AppStore& store) {
     const ErrandScope part(Errand::current().about({.place = place, .work = {}}));
     const Job task = spawn(store.weak_from_this(), [&store, order]() -> Task<> {
         for (const auto& source : order.sources)               // what is being typed belongs to the changes
-            co_await store.viewer->typed->saveAndWait({source.repo});
+            co_await store.viewer->typed->saveWhole(source.repo);
         co_await generate(store, order);
     });
     store.messageGeneration.set(MessageGeneration{*target, order.number, task});

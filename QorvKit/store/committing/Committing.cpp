@@ -343,7 +343,7 @@ bool canUndoLast(const AppStore& store) {
 Task<bool> saveTyped(AppStore& store, Project& project) {
     const auto isSaved = std::make_shared<bool>();
     co_await unlessStopped(project, [isSaved, viewer = store.viewer](Project& one) -> Task<> {
-        *isSaved = co_await viewer->typed->stashedAreBack(one.url) && co_await viewer->typed->saveAndWait({one.url});
+        *isSaved = co_await viewer->typed->saveWhole(one.url);
     });
     co_return *isSaved;
 }

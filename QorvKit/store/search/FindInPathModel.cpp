@@ -186,7 +186,7 @@ Task<> FindInPathModel::searchIn(Projects projects, QString text, GrepOptions op
 
 Task<> FindInPathModel::searchOnMachine(Projects projects, QString text, GrepOptions options) {
     for (const auto& project : projects) {
-        if (const auto kept = store.lock(); kept && !isViewerSaved) co_await kept->viewer->typed->saveAndWait({project->url});
+        if (const auto kept = store.lock(); kept && !isViewerSaved) co_await kept->viewer->typed->saveWhole(project->url, 0s);
         tell();
         const int left = int(mostHits - hits.peek().size());
         if (left <= 0) break;
