@@ -73,7 +73,7 @@ class Meeting {
         return false;
     }
 
-    const StashedChange* aside() {
+    StashedChange* aside() {
         const auto it = std::ranges::find_if(file().stashes, &StashedChange::isOne);
         return it == file().stashes.end() || it->stash == file().overruled ? nullptr : &*it;
     }
@@ -92,7 +92,7 @@ class Meeting {
                 if (last->bytes != lastSeen()) meetFirst(*last, last->time - young);
                 take(last->bytes, last->time - young);
             }
-        if (const auto* change = aside()) {
+        if (auto* change = aside()) {
             const QByteArray whole = withBack(*change, found.bytes);
             if (!mayBeBack(*change, whole, found.bytes)) return waitFor(*change, whole, found);
             if (isBack(*change, found)) file().overruled = change->stash;
@@ -136,9 +136,12 @@ class Meeting {
     }
 
     // The text goes on from what the file will hold when the changes are back. Written now, it would keep them from that.
-    bool waitFor(const StashedChange& change, const QByteArray& whole, const Surroundings::Found& found) {
-        // Opened since then, or nobody typed when they went: it shows what the file holds.
-        const bool lacksThem = without(change, known) == known;
+    bool waitFor(StashedChange& change, const QByteArray& whole, const Surroundings::Found& found) {
+        // Opened since then, or nobody typed when they went: it shows what the file holds. But whoever comes back to his sentence
+        // goes on behind it.
+        const bool isWithout = without(change, known) == known;
+        change.isDoneWithout |= isWithout && text.isGoingOn && !text.isAsRead;
+        const bool lacksThem = isWithout && (change.isDoneWithout || !text.isAsRead);
         if (text.isAsked && known == (lacksThem ? found.bytes : whole)) {
             around.remember();
             if (!write(text.text.value_or(known), found.bytes)) return false;

@@ -29,6 +29,7 @@ bool isCutOff(const QByteArray& version, const QList<Save>&);
 struct StashedChange {
     QString stash;                                 // its hash
     std::optional<QByteArray> before, stashed;     // none: there was no such file
+    bool isDoneWithout = false;                    // somebody has typed on in a text that lacks them
     bool isOne() const { return stashed && before != stashed; }
 };
 
@@ -52,6 +53,7 @@ struct Encounter {
     std::optional<QByteArray> text;                // to be written; none: nothing was typed since
     bool isAsked = false;                          // somebody wants in the file what he sees
     bool isGoingOn = false;                        // he is in the midst of a sentence
+    bool isAsRead = false;                         // `isGoingOn`: but he has looked elsewhere, or rests, and all of it was saved
     QByteArrayList unanswered = {};                // what was sent of it to a host that has not answered, by fingerprints
 };
 

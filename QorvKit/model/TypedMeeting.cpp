@@ -37,8 +37,12 @@ struct Reply {
 Task<Reply> ask(std::shared_ptr<TextFile> file, std::shared_ptr<EditorSession> text, bool isAsked, bool isToBeWritten) {
     const int version = text->version;
     auto typed = isToBeWritten && text->isDirty() ? std::optional(TextAsTyped::of(*text)) : std::nullopt;
-    const bool isGoingOn = text->isDirty() || file->isGoingOn();
-    Encounter encounter{.known = text->disk.bytes, .isAsked = isAsked, .isGoingOn = isGoingOn, .unanswered = text->unanswered};
+    const bool isSaved = !text->isDirty(), isGoingOn = file->isGoingOn();
+    Encounter encounter{.known = text->disk.bytes,
+                        .isAsked = isAsked,
+                        .isGoingOn = isGoingOn || !isSaved,
+                        .isAsRead = isGoingOn && isSaved,
+                        .unanswered = text->unanswered};
     const auto copy = UnsavedTexts::all().copyOf(text);
     const qint64 own = RepositoryWork::of(text->root)->endedForUs();
     co_return co_await background([=, typed = std::move(typed)]() mutable {

@@ -400,7 +400,7 @@ struct Editor {
         const QByteArray now = bytes();
         const int version = text->version;
         const auto typed = text->isDirty() ? std::optional(now) : std::nullopt;
-        const Met met = qorv::meet({text->disk.bytes, typed, isAsked, isGoingOn}, *record, world);
+        const Met met = qorv::meet({text->disk.bytes, typed, isAsked, isGoingOn, isGoingOn && !typed}, *record, world);
         *record = met.file;
         world.onItsWay = 0;
         for (const auto& [before, theirs] : met.theirs)

@@ -91,12 +91,40 @@ TEST_P(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
         show(change("a.txt"));
         viewer->focus();
         pass(1s);
-        // A text that was opened after the stash has none of its words.
         const QByteArrayView which = name;
-        const QByteArray word = which.contains("window") ? "new " : which.contains("again") ? "newer " : "and ";
-        expected = word == "and " ? word + expected : expected.replace("one", word + "one");
+        expected.prepend(which.contains("window") ? "new " : which.contains("again") ? "newer "
+                                                                                     : "and ");
         EXPECT_EQ(repo.read("a.txt"), expected);
     }
+}
+
+// Lines of his own: where they are missing, nobody could tell later that he went on behind them.
+TEST_P(SavingBesideAStash, ShowsItsWordsToWhomeverComesBackToThem) {
+    const auto open = [&](const QString& path) {
+        show(change(path, DiffRequest::File()));
+        viewer->focus();
+    };
+    open("a.txt");
+    canvas->placeCaret(1, 3);
+    for (const char* line : {"foo", "bar"}) {
+        press(Qt::Key_Return, "\r");
+        press(Qt::Key_X, line);
+    }
+    EXPECT_TRUE(save());
+    open("b.txt");
+    repo.git({"stash"});
+    open("a.txt");
+    press(Qt::Key_Y, " baz");
+    pass(1s);
+    EXPECT_EQ(repo.read("a.txt"), committed);
+    canvas->undo();
+    canvas->undo();
+    repo.git({"stash", "pop"});
+    pass(1s);
+    canvas->redo();
+    canvas->redo();
+    EXPECT_TRUE(save());
+    EXPECT_EQ(repo.read("a.txt"), "my one\ntwo\nfoo\nbar baz\n");
 }
 
 TEST_P(SavingBesideAStash, GoesOnBehindItsWordsWhenTheyComeBack) {
