@@ -762,6 +762,22 @@ TEST_F(HeadMoves, NameTheChangesThatClashWithNewOnes) {
     EXPECT_EQ(repo.git({"show", "stash@{0}:file"}), "thrown away");
 }
 
+// They clash with both: with the earlier changes of their file, and with the commit that the branch goes back to.
+TEST_F(HeadMoves, NameTheChangesThatAreInConflict) {
+    const QByteArray lines = "1\n2\n3\n4\n5\n6\n7\n8\n9\n";
+    repo.commit("base", "file", lines);
+    repo.git({"switch", "--quiet", "-c", "side"});
+    repo.commit("side", "file", QByteArray(lines).replace("1", "one"));
+    repo.git({"switch", "--quiet", "main"});
+    repo.commit("last", "last", "1\n");
+    repo.write("file", QByteArray(lines).replace("9", "earlier"));
+    const HeadMove move = Git::merge("side", true, here).move;
+    repo.write("file", repo.read("file").replace("one", "newer"));
+    const Git::LeftEdits left = Git::undo(move, here);
+    EXPECT_EQ(left.unmerged, QStringList("file"));
+    EXPECT_TRUE(repo.git({"show", left.stash.value().hash + ":file"}).startsWith("newer"));
+}
+
 // In a file that the step has changed, and in one with a change that was thrown away or came along.
 TEST_F(HeadMoves, AreUndoneWhileSomebodyWritesOn) {
     const QByteArray lines = "1\n2\n3\n4\n5\n6\n7\n8\n9\n";

@@ -10,6 +10,8 @@
 #include "remote/FilesAsideThere.h"
 #include "remote/HostFiles.h"
 
+#include <ranges>
+
 namespace qorv::Git {
 
 using WorkingTree::IndexEntryMap;
@@ -21,7 +23,7 @@ StashesBefore::StashesBefore(const Location& repo) : repo(repo) {
 }
 
 std::optional<StashEntry> StashesBefore::added() const {
-    for (const StashEntry& entry : quietly([&] { return stashes(repo); }))
+    for (const StashEntry& entry : quietly([&] { return stashes(repo); }) | std::views::reverse)
         if (!hashes.contains(entry.hash)) return entry;
     return {};
 }

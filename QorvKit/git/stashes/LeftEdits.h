@@ -22,7 +22,8 @@ struct LeftEdits {
 class StashesBefore {
    public:
     explicit StashesBefore(const Location& repo);
-    std::optional<StashEntry> added() const;       // the latest since
+    // The first since. A way back puts the latest edits aside before it lists earlier ones that do not fit beside them.
+    std::optional<StashEntry> added() const;
     LeftEdits left() const;
 
    private:
