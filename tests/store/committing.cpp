@@ -127,6 +127,8 @@ TEST_F(Commits, WaitForChangesThatAreStashed) {
     ASSERT_TRUE(waitFor([&] { return !store->viewer->typed->isDirty.peek() && !store->viewer->typed->isOnItsWay(); }));
     repository.git({"stash"});
     type("since ");
+    refresh(*project);
+    Committing::revealChanges(*store);             // which looks whether there is anything to commit
     project->commitMessage.set("Whole");
     Committing::commit(*store);
     EXPECT_FALSE(waitFor([&] { return !project->work->isCommitting.peek(); }, std::chrono::milliseconds(500)));

@@ -448,7 +448,7 @@ Task<QString> takeBack(std::shared_ptr<Project> project, WorkingTree::CommitResu
 // What was just typed may still be on its way to the disk, or Git's answer on its way here.
 static void tellIfThereIsNothing(AppStore& store, Project& project) {
     spawn(store.weak_from_this(), [&store, kept = project.shared_from_this()]() -> Task<> {
-        co_await store.viewer->typed->saveAndWait({kept->url});
+        co_await store.viewer->typed->saveWhole(kept->url);
         kept->following.refresh();
         co_await kept->following.upToDate();
         if (kept.get() != store.selectedProject() || canHaveCommit(*kept)) co_return;
