@@ -93,7 +93,9 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LinePosition> p
     if (isAsBefore) return open(next, place, true);
     const bool comesIntoConflict = keepsText && next.showsConflict() && isFile(**request) && !editor->isDirty();
     if (!keepsText || isSettled || comesIntoConflict) return open(next, place, keepPosition && !comesIntoConflict);
-    if (!isFile(**request) && comparesSameTexts(**request, next)) {
+    // Of a conflict more is loaded than its text: how long its markers are, and what each side has.
+    const bool isNewConflict = next.showsConflict() && !request->showsConflict();
+    if (!isFile(**request) && !isNewConflict && comparesSameTexts(**request, next)) {
         // The title may have been "Result", as in a conflict.
         std::tie(document->leftTitle, document->rightTitle) = next.titles();
         request.set(next);

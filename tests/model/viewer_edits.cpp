@@ -194,6 +194,37 @@ TEST_F(Edits, BeginAtTheFirstConflict) {
     EXPECT_EQ(viewer->focusedHunk.peek(), 1);
 }
 
+// He has typed and committed, and the file still shows: then a pull brings the conflict into it.
+TEST_F(Edits, GetAConflictThatComesToThem) {
+    repo.makeConflict("a");
+    const QByteArray conflict = repo.read("a");
+    repo.git({"merge", "--abort"});
+    for (const bool isSeenBefore : {false, true}) {
+        SCOPED_TRACE(isSeenBefore);
+        show(change("a"));
+        type("x", 0);
+        canvas->undo();
+        EXPECT_TRUE(save());
+        repo.status({"merge", "side"});
+        EXPECT_EQ(repo.read("a"), conflict);
+        if (isSeenBefore) {
+            viewer->refresh({});
+            settle();
+        }
+        DiffRequest request = change("a");
+        request.kind = FileChange::Kind::conflicted;
+        viewer->display(request, {}, true);
+        settle();
+        EXPECT_EQ(viewer->conflictCount, 1);
+        EXPECT_FALSE(viewer->conflict->texts.theirs.isEmpty());
+        viewer->applyConflictChoice(0, ConflictChoice::ours);
+        settle();
+        EXPECT_EQ(repo.read("a"), "ours\n");
+        repo.git({"merge", "--abort"});
+        viewer->close();
+    }
+}
+
 TEST_F(Edits, AreNotBlamedAgainAsAComparison) {
     repo.commit("first", "a", "one\ntwo\n");
     viewer->setBaseStamp(repo.head());
