@@ -222,6 +222,16 @@ TEST(SeenChange, RemembersLinesThatAreGoneForAMoment) {
     EXPECT_TRUE(choice.in(sidesOf(committed, committed)).in(others).leftOut(others).isEmpty());
 }
 
+// An agent has committed all that was there while somebody typed on, and both are seen at once.
+TEST(SeenChange, LeavesOutNothingNewOnceItsLinesAreCommitted) {
+    const QStringList committed = {"one", "two", "three", "four"}, edited = {"one", "password=hunter2", "two", "three", "four"};
+    QStringList typed = edited;
+    typed[3] += " and more";
+    const SeenChange choice = SeenChange::of(sidesOf(committed, edited), {{false, 1, "password=hunter2"}});
+    const Sides sides = sidesOf(edited, typed);
+    EXPECT_EQ(choice.in(sides).leftOut(sides), QSet<ChangeLine>());
+}
+
 // `git reset --soft`, to make one commit of several.
 TEST(SeenChange, LeavesOutNothingOfCommitsThatWereTakenBack) {
     const QStringList first = {"void greet() {", "    puts(greeting);", "}"};

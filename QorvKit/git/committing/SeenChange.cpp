@@ -132,6 +132,20 @@ QList<SeenChange> SeenChange::parts() const {
     return {alone};
 }
 
+// Without those that somebody has committed since, as an agent does with all that is there. Whatever else is changed now has not
+// taken their place.
+static QList<SeenLine> notCommitted(const QList<SeenLine>& lines, const QList<SeenLine>& now, const QStringList& oldText,
+                                    quint64 key) {
+    QSet<quint64> changed, committed;
+    for (const SeenLine& line : now) changed.insert(line.text);
+    for (const QString& text : oldText) committed.insert(hashOf(text, key));
+    QList<SeenLine> rest = lines;
+    rest.removeIf([&](const SeenLine& line) {
+        return line.isTelling && !changed.contains(line.text) && committed.contains(line.text) != line.isRemoved;
+    });
+    return rest;
+}
+
 SeenChange SeenChange::in(const Sides& later) const {
     SeenChange now = *this;
     now.lines = linesOf(later, key);
@@ -144,8 +158,9 @@ SeenChange SeenChange::in(const Sides& later) const {
     for (const SeenLine& line : lines)             // where such a line was copied, the copy stays out as well
         if (line.isOut && line.isTelling) back.insert(sidedWords(line));
 
-    const LinePairs removed(sideOf(lines, true), sideOf(now.lines, true), hasSameOldText);
-    const LinePairs added(sideOf(lines, false), sideOf(now.lines, false), hasSameOldText);
+    const QList<SeenLine> before = hasSameOldText ? lines : notCommitted(lines, now.lines, later.oldText, key);
+    const LinePairs removed(sideOf(before, true), sideOf(now.lines, true), hasSameOldText);
+    const LinePairs added(sideOf(before, false), sideOf(now.lines, false), hasSameOldText);
     // The old half of a changed line is there with whatever comes in its place.
     const auto isAdded = [](const SeenLine& line) { return line.isOut && !line.isRemoved; };
     const auto isBack = [&](size_t i) {
