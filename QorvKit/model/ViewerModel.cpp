@@ -92,7 +92,9 @@ void ViewerModel::display(const DiffRequest& next, std::optional<LinePosition> p
     const bool isAsBefore = keepsText && isFile(next) && !isFile(**request) && editsMatchBase() && !isBeingEdited();
     if (isAsBefore) return open(next, place, true);
     const bool comesIntoConflict = keepsText && next.showsConflict() && isFile(**request) && !editor->isDirty();
-    if (!keepsText || isSettled || comesIntoConflict) return open(next, place, keepPosition && !comesIntoConflict);
+    // Somebody else has merged while he types: his next words are not meant for the conflict.
+    const bool leadsThere = comesIntoConflict && !typed->isGoingOn();
+    if (!keepsText || isSettled || comesIntoConflict) return open(next, place, keepPosition && !leadsThere);
     // Of a conflict more is loaded than its text: how long its markers are, and what each side has.
     const bool isNewConflict = next.showsConflict() && !request->showsConflict();
     if (!isFile(**request) && !isNewConflict && comparesSameTexts(**request, next)) {

@@ -179,19 +179,41 @@ TEST_F(Edits, AreNotUndoneIntoAConflictThatIsOver) {
     }
 }
 
-TEST_F(Edits, BeginAtTheFirstConflict) {
-    const QByteArray middle = QByteArray("same\n").repeated(5);
-    repo.commit("base", "a", "1\n" + middle + "2\n" + middle + "3\n");
-    repo.git({"checkout", "--quiet", "-b", "side"});
-    repo.commit("theirs", "a", "came in\n" + middle + "theirs\n" + middle + "came in\n");
-    repo.git({"checkout", "--quiet", "main"});
-    repo.commit("ours", "a", "1\n" + middle + "ours\n" + middle + "3\n");
-    repo.status({"merge", "side"});
+struct ConflictInside : Edits {
     DiffRequest request = change("a", DiffRequest::Worktree{"HEAD"});
-    request.kind = FileChange::Kind::conflicted;
+
+    ConflictInside() {
+        const QByteArray middle = QByteArray("same\n").repeated(5);
+        repo.commit("base", "a", "1\n" + middle + "2\n" + middle + "3\n");
+        repo.git({"checkout", "--quiet", "-b", "side"});
+        repo.commit("theirs", "a", "came in\n" + middle + "theirs\n" + middle + "came in\n");
+        repo.git({"checkout", "--quiet", "main"});
+        repo.commit("ours", "a", "1\n" + middle + "ours\n" + middle + "3\n");
+        request.kind = FileChange::Kind::conflicted;
+    }
+};
+
+TEST_F(ConflictInside, IsWhereTheTextOpens) {
+    repo.status({"merge", "side"});
     show(request);
     ASSERT_EQ(viewer->conflictCount, 1);
     EXPECT_EQ(viewer->focusedHunk.peek(), 1);
+}
+
+TEST_F(ConflictInside, DoesNotTakeTheCaretOfWhoeverIsTyping) {
+    show(file(repo, "a"));
+    viewer->focus();
+    type("x", 12);
+    canvas->undo();
+    EXPECT_TRUE(save());
+    repo.status({"merge", "side"});
+    viewer->refresh({});
+    settle();
+    viewer->display(request, {}, true);
+    settle();
+    ASSERT_EQ(viewer->conflictCount, 1);
+    ASSERT_TRUE(viewer->editor && viewer->editor->selection);
+    EXPECT_EQ(viewer->editor->selection->head.row, 16);        // the same line, below the conflict
 }
 
 // He has typed and committed, and the file still shows: then a pull brings the conflict into it.
