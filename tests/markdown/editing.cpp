@@ -654,6 +654,13 @@ TEST_F(MarkdownEditing, SelectedTextIsDraggedAndDropped) {
     EXPECT_EQ(text(), "one new two three");
     EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
 
+    // A folder is for the window, though Qt has a text for it.
+    QMimeData folder;
+    folder.setUrls({QUrl::fromLocalFile("/work/project")});
+    QDragEnterEvent comes(view->frameOf({0, 4}).center().toPoint(), Qt::CopyAction, &folder, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(view, &comes);
+    EXPECT_FALSE(comes.isAccepted());
+
     edit("one ‹two‸ three");
     robot::click(window.get(), placeOf(5));
     EXPECT_EQ(session->selection->anchor, session->selection->head) << "a click only places the caret";

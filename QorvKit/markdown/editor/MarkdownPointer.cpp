@@ -287,9 +287,12 @@ void MarkdownTextView::insertPictures(const QStringList& files, const std::optio
     });
 }
 
+// Files have a text as well, their address on this machine. Other files than pictures are for the window, which adds folders.
 void MarkdownTextView::dragEnterEvent(QDragEnterEvent* event) {
-    const bool takesPictures = page.boxes.images.source.folder != Location() && arePictures(droppedFiles(event->mimeData()));
-    if (editor && (takesPictures || event->mimeData()->hasText())) takeCopy(*event);
+    const QStringList files = droppedFiles(event->mimeData());
+    const bool takesPictures = page.boxes.images.source.folder != Location() && arePictures(files);
+    const bool isText = files.isEmpty() && event->mimeData()->hasText();
+    if (editor && (takesPictures || isText)) takeCopy(*event);
 }
 
 void MarkdownTextView::dragMoveEvent(QDragMoveEvent* event) { takeCopy(*event); }
