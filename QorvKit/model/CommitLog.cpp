@@ -315,7 +315,7 @@ void CommitLog::loadDetails(std::function<void()> then) {
             return true;
         };
         const auto tell = [&](const QString& problem) {
-            show({.hash = commit->hash, .message = commit->subject, .problem = problem});
+            return show({.hash = commit->hash, .message = commit->subject, .problem = problem});
         };
         const auto read = [&, repo = repo] {       // a copy: the log may go while Git still reads
             return several.isEmpty() ? detailsOf(*commit, repo) : detailsOf(several, commit->hash, repo);
@@ -323,7 +323,7 @@ void CommitLog::loadDetails(std::function<void()> then) {
         try {
             if (show(co_await untilAnswered(repo, read, tell))) loadBranches();
         } catch (const Error& error) {
-            tell(error.text);
+            if (tell(error.text)) loadBranches();
         }
     });
 }

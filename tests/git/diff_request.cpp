@@ -243,6 +243,8 @@ TEST_F(Loading, DoesNotTakeAFailureForAnAbsentSide) {
     const QString hash = repo.git({"rev-parse", "HEAD:a"});
     repo.remove(".git/objects/" + hash.first(2) + '/' + hash.sliced(2));
     EXPECT_EQ(title("a", worktree, Kind::modified), "Could not compute diff: a");
+    repo.remove("a");
+    EXPECT_EQ(title("a", worktree, Kind::deleted), "Could not compute diff: a");
 }
 
 TEST_F(Loading, ReadsWhatGitConvertsAsGitDoes) {

@@ -60,6 +60,16 @@ TEST(CommitDetails, ListFilesMessageAndBranches) {
     EXPECT_FALSE(project.selectedCommitFileID.peek());
 }
 
+TEST(CommitDetails, TellTheBranchesOfACommitWhoseFilesAreLost) {
+    Logged logged;
+    const QString tree = logged.repo.git({"rev-parse", "HEAD^{tree}"});
+    logged.repo.remove(".git/objects/" + tree.first(2) + '/' + tree.sliced(2));
+    logged.select({logged.third});
+    const auto& details = *logged.project->log.details;
+    EXPECT_TRUE(details->problem);
+    EXPECT_TRUE(waitFor([&] { return details->branches == QStringList("main"); }));
+}
+
 TEST(CommitDetails, PutSeveralCommitsTogether) {
     Logged logged;
     Project& project = *logged.project;

@@ -142,13 +142,20 @@ Document compareTexts(const DiffRequest& request, const BothSides& sides, const 
     return document;
 }
 
-Document nothingOnEitherSide(const DiffRequest& request) {
+// In a damaged repository Git knows of a version that it can no longer read.
+bool isLost(const ComparedVersion& version, const Location& repo) {
+    if (!version.exists || version.revision.isEmpty()) return false;
+    return !quietly([&] { return Git::run({"rev-parse", "--verify", "--quiet", version.place().name()}, repo); }).isEmpty();
+}
+
+Document nothingOnEitherSide(const DiffRequest& request, const ComparedVersions& versions) {
     if (const auto change = submoduleChange(request)) return message(say("Submodule", "子模块"), *change);
     if (request.path.endsWith('/')) {              // Git lists a repository inside this one like that
         return message(say("A repository of its own", "一个独立的仓库"),
                        say("A commit here holds only the hash of its latest commit, none of its files.",
                            "在这里提交只会记录它最新提交的哈希，不包含它的文件。"));
     }
+    if (isLost(versions.left, request.root) || isLost(versions.right, request.root)) return failed(request);
     return message(say("Nothing to show", "没有可显示的内容"), say("The file does not exist on either side.", "文件在两侧都不存在。"));
 }
 
@@ -161,7 +168,7 @@ Document compare(const DiffRequest& request, const ComparedVersions& versions, c
         if (side->state == State::elsewhere)
             return message(say("Lies on the server only", "内容只在服务器上"), byteCountText(side->size));
     }
-    if (!left.exists() && !right.exists()) return nothingOnEitherSide(request);
+    if (!left.exists() && !right.exists()) return nothingOnEitherSide(request, versions);
     // Without the missing side the whole file would show as one change, and reverting that would empty it.
     if (versions.left.isMissing(left) || versions.right.isMissing(right)) return failed(request);
 
