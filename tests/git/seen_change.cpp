@@ -222,6 +222,35 @@ TEST(SeenChange, RemembersLinesThatAreGoneForAMoment) {
     EXPECT_TRUE(choice.in(sidesOf(committed, committed)).in(others).leftOut(others).isEmpty());
 }
 
+// A script puts all changes into a stash and takes them out again, and only then is saved what was typed beside them.
+TEST(SeenChange, LeavesOutAShortLineThatComesBackBesideNewOnes) {
+    const QStringList committed = {"one", "two", "three", "four"};
+    const struct {
+        QStringList before, after;                 // between "one" and "two"
+        QStringList out, outAfter;
+    } cases[] = {{{"DEBUG=1"}, {"port = 8080 or more", "DEBUG=1"}, {"DEBUG=1"}, {"DEBUG=1"}},
+                 {{"DEBUG=1"}, {"PORT=80", "DEBUG=1"}, {"DEBUG=1"}, {"DEBUG=1"}},
+                 {{"A=1", "DEBUG=1"}, {"A=12", "DEBUG=1"}, {"DEBUG=1"}, {"DEBUG=1"}},
+                 {{"A=1", "B=2"}, {"A=1", "typed in between", "B=2"}, {"A=1", "B=2"}, {"A=1", "typed in between", "B=2"}},
+                 // Another function in the same place is not the one that was left out.
+                 {{"void greetUser() {", "    return;", "}"},
+                  {"void connectUser() {", "    return;", "}"},
+                  {"void greetUser() {", "    return;", "}"},
+                  {}}};
+    const auto with = [&](const QStringList& lines) { return committed.first(1) + lines + committed.sliced(1); };
+    for (const auto& [before, after, out, outAfter] : cases) {
+        const auto linesOut = [&](const QStringList& lines, const QStringList& text) {
+            QSet<ChangeLine> found;
+            for (const QString& line : lines) found.insert({false, int(text.indexOf(line)), line});
+            return found;
+        };
+        const SeenChange choice = SeenChange::of(sidesOf(committed, with(before)), linesOut(out, with(before)));
+        const Sides sides = sidesOf(committed, with(after));
+        EXPECT_EQ(choice.in(sidesOf(committed, committed)).in(sides).leftOut(sides), linesOut(outAfter, with(after)))
+            << qPrintable(after.join('\n'));
+    }
+}
+
 // An agent has committed all that was there while somebody typed on, and both are seen at once.
 TEST(SeenChange, LeavesOutNothingNewOnceItsLinesAreCommitted) {
     const QStringList committed = {"one", "two", "three", "four"}, edited = {"one", "password=hunter2", "two", "three", "four"};

@@ -56,8 +56,9 @@ struct Rewritten {
 // One side of a change.
 class Judge {
    public:
-    Judge(const LinePairs& lines, const std::vector<bool>& isRewritten, const QSet<quint64>& moved, const LeftOutBefore& before)
-        : lines(lines), isRewritten(isRewritten), before(before), verdicts(lines.now.size()) {
+    Judge(const LinePairs& lines, const QStringList& text, const std::vector<bool>& isRewritten, const QSet<quint64>& moved,
+          const LeftOutBefore& before)
+        : lines(lines), text(text), isRewritten(isRewritten), before(before), verdicts(lines.now.size()) {
         for (size_t i = 0; i < verdicts.size(); i++) {
             const bool isMoved = !lines.isFound(i) && (isRewritten[i] || moved.contains(lines.now[i].text));
             verdicts[i] = {lines.isFound(i) && lines.wasOut(i), lines.isFound(i) || isMoved};
@@ -125,13 +126,20 @@ class Judge {
         const bool isBelowOut = isBeside(end, start) && verdicts[end].isOut;
         const auto isEmpty = [&](size_t line) { return lines.now[line].text == before.emptyLine; };
         const auto goesOn = [&] { return !isBeside(end, start) && !isEmpty(start - 1) && !isEmpty(start); };
-        // The end of the function above, see `giveEndsToTheirFunctions`.
-        const std::span run(lines.now.begin() + std::ptrdiff_t(start), end - start);
-        const bool isOtherEnd = !hasAbove && isBelowOut && std::ranges::none_of(run, &SeenLine::isTelling);
+        const bool isOtherEnd = !hasAbove && isBelowOut && standsBelowAgain(start, end);
         return isOtherEnd || (isAboveOut && (isBelowOut || goesOn()));
     }
 
+    // The end of the function above, see `giveEndsToTheirFunctions`: that of the last new one follows the hunk.
+    bool standsBelowAgain(size_t start, size_t end) const {
+        const auto isInHunk = [&](const SeenLine& line) { return isOfSameHunk(line, lines.now[start]); };
+        const auto past = std::partition_point(lines.now.begin() + std::ptrdiff_t(end), lines.now.end(), isInHunk);
+        const int below = std::prev(past)->line + 1, first = lines.now[start].line, count = int(end - start);
+        return below + count <= text.size() && text.sliced(first, count) == text.sliced(below, count);
+    }
+
     const LinePairs& lines;
+    const QStringList& text;                       // of the whole file
     const std::vector<bool>& isRewritten;
     const LeftOutBefore& before;
     std::vector<Verdict> verdicts;
@@ -180,8 +188,8 @@ void Verdicts::joinHalves(const Sides& sides, bool mayChangeOld) {
 Verdicts judge(const Sides& now, const LinePairs& removed, const LinePairs& added, const LeftOutBefore& before) {
     const Rewritten rewritten(now, removed, added);
     const QSet<quint64> moved = removed.newTexts() & added.newTexts();       // they stood in the file, though in no change
-    Verdicts verdicts{Judge(removed, rewritten.removed, moved, before).answer(),
-                      Judge(added, rewritten.added, moved, before).answer()};
+    Verdicts verdicts{Judge(removed, now.oldText, rewritten.removed, moved, before).answer(),
+                      Judge(added, now.newText, rewritten.added, moved, before).answer()};
     verdicts.joinHalves(now, !hasHalvesApart(removed.before, added.before));
     return verdicts;
 }

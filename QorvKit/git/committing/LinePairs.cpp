@@ -10,6 +10,9 @@ namespace qorv {
 
 bool isOfSameHunk(const SeenLine& a, const SeenLine& b) { return a.from == b.from && a.to == b.to; }
 
+// As long as the committed text is the same.
+static bool areAtSamePlace(const SeenLine& a, const SeenLine& b) { return a.from <= b.to && b.from <= a.to; }
+
 LinePairs::LinePairs(std::vector<SeenLine> linesBefore, std::vector<SeenLine> linesNow, bool hasSameOldText)
     : before(std::move(linesBefore)), now(std::move(linesNow)), hasSameOldText(hasSameOldText), partners(now.size(), none),
       isTaken(before.size()) {
@@ -40,10 +43,8 @@ std::vector<SeenLine> LinePairs::replacedBy(size_t start, size_t end) const {
     size_t to = last < now.size() ? size_t(partners[last]) : before.size();
     if (from > to) to = before.size();             // the lines above and below have changed places
     std::vector<SeenLine> replaced;
-    for (; from < to && !isTaken[from]; from++) {
-        const bool isHere = before[from].from <= now[start].to && now[start].from <= before[from].to;
-        if (isHere || !hasSameOldText) replaced.push_back(before[from]);
-    }
+    for (; from < to && !isTaken[from]; from++)
+        if (!hasSameOldText || areAtSamePlace(before[from], now[start])) replaced.push_back(before[from]);
     return replaced;
 }
 
@@ -132,12 +133,22 @@ void LinePairs::pairBetween(Hash hash) {
 }
 
 // Takes pairs apart that consist of nothing but a "return;" or "}" beside new lines: a new function has those as the old one had.
+// Where nothing of the old one is missing, they are no chance: "DEBUG=1" is still itself when a line is typed beside it.
 void LinePairs::partChancePairs() {
+    using Block = std::pair<int, bool>;            // lines of one hunk that stayed out together, or went in
+    const auto blockOf = [](const SeenLine& line) { return Block(line.from, line.isOut); };
+    QSet<Block> torn;
+    for (size_t i = 0; i < before.size(); i++)
+        if (!isTaken[i]) torn.insert(blockOf(before[i]));
+    const auto isStillThere = [&](size_t line) {
+        const SeenLine& old = before[size_t(partners[line])];
+        return hasSameOldText && areAtSamePlace(old, now[line]) && !torn.contains(blockOf(old));
+    };
     for (size_t start = 0, end = 0; start < now.size(); start = end) {
         bool isTelling = now[start].isTelling || (hasSameOldText && now[start].isRemoved);
         const auto isNext = [&](size_t i) { return partners[i] == partners[i - 1] + 1 && isOfSameHunk(now[i], now[start]); };
         for (end = start + 1; isFound(start) && end < now.size() && isNext(end); end++) isTelling |= now[end].isTelling;
-        if (!isFound(start) || isTelling) continue;
+        if (!isFound(start) || isTelling || isStillThere(start)) continue;
         const auto isNew = [&](size_t line) {
             return line < now.size() && !isFound(line) && isOfSameHunk(now[line], now[start]);
         };
