@@ -232,12 +232,14 @@ TEST(SeenChange, LeavesOutAShortLineThatComesBackBesideNewOnes) {
                  {{"DEBUG=1"}, {"PORT=80", "DEBUG=1"}, {"DEBUG=1"}, {"DEBUG=1"}},
                  {{"A=1", "DEBUG=1"}, {"A=12", "DEBUG=1"}, {"DEBUG=1"}, {"DEBUG=1"}},
                  {{"A=1", "B=2"}, {"A=1", "typed in between", "B=2"}, {"A=1", "B=2"}, {"A=1", "typed in between", "B=2"}},
+                 {{"DEBUG=1", "KEY=2"}, {"DEBUG=1", "KEY=23"}, {"DEBUG=1", "KEY=2"}, {"DEBUG=1", "KEY=23"}},
                  // Another function in the same place is not the one that was left out.
                  {{"void greetUser() {", "    return;", "}"},
                   {"void connectUser() {", "    return;", "}"},
                   {"void greetUser() {", "    return;", "}"},
                   {}}};
     const auto with = [&](const QStringList& lines) { return committed.first(1) + lines + committed.sliced(1); };
+    const QStringList pulled = {"pulled in the meantime"};
     for (const auto& [before, after, out, outAfter] : cases) {
         const auto linesOut = [&](const QStringList& lines, const QStringList& text) {
             QSet<ChangeLine> found;
@@ -245,9 +247,12 @@ TEST(SeenChange, LeavesOutAShortLineThatComesBackBesideNewOnes) {
             return found;
         };
         const SeenChange choice = SeenChange::of(sidesOf(committed, with(before)), linesOut(out, with(before)));
-        const Sides sides = sidesOf(committed, with(after));
-        EXPECT_EQ(choice.in(sidesOf(committed, committed)).in(sides).leftOut(sides), linesOut(outAfter, with(after)))
-            << qPrintable(after.join('\n'));
+        for (const QStringList& above : {QStringList(), pulled}) {
+            const QStringList head = above + committed, text = above + with(after);
+            const Sides sides = sidesOf(head, text);
+            EXPECT_EQ(choice.in(sidesOf(head, head)).in(sides).leftOut(sides), linesOut(outAfter, text))
+                << qPrintable(text.join('\n'));
+        }
     }
 }
 

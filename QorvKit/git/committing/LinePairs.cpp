@@ -4,6 +4,8 @@
 
 #include <QHash>
 
+#include <algorithm>
+#include <ranges>
 #include <utility>
 
 namespace qorv {
@@ -13,8 +15,9 @@ bool isOfSameHunk(const SeenLine& a, const SeenLine& b) { return a.from == b.fro
 // As long as the committed text is the same.
 static bool areAtSamePlace(const SeenLine& a, const SeenLine& b) { return a.from <= b.to && b.from <= a.to; }
 
-LinePairs::LinePairs(std::vector<SeenLine> linesBefore, std::vector<SeenLine> linesNow, bool hasSameOldText)
-    : before(std::move(linesBefore)), now(std::move(linesNow)), hasSameOldText(hasSameOldText), partners(now.size(), none),
+LinePairs::LinePairs(std::vector<SeenLine> linesBefore, std::vector<SeenLine> linesNow,
+                     const std::optional<QSet<quint64>>& newOldText)
+    : before(std::move(linesBefore)), now(std::move(linesNow)), hasSameOldText(!newOldText), partners(now.size(), none),
       isTaken(before.size()) {
     if (hasSameOldText) pairRemovedByNumber();
     for (const Hash hash : {&SeenLine::text, &SeenLine::words}) {
@@ -24,7 +27,7 @@ LinePairs::LinePairs(std::vector<SeenLine> linesBefore, std::vector<SeenLine> li
     pairBetween(&SeenLine::words);
     pairNeighbours(&SeenLine::text);
     pairBetween(&SeenLine::text);                  // brackets, too: they have no words
-    partChancePairs();
+    partChancePairs(newOldText);
 }
 
 QSet<quint64> LinePairs::newTexts() const {
@@ -133,22 +136,24 @@ void LinePairs::pairBetween(Hash hash) {
 }
 
 // Takes pairs apart that consist of nothing but a "return;" or "}" beside new lines: a new function has those as the old one had.
-// Where nothing of the old one is missing, they are no chance: "DEBUG=1" is still itself when a line is typed beside it.
-void LinePairs::partChancePairs() {
+// Where no telling line of the old one is missing, they are no chance: "DEBUG=1" is still itself when a line is typed beside it.
+void LinePairs::partChancePairs(const std::optional<QSet<quint64>>& newOldText) {
     using Block = std::pair<int, bool>;            // lines of one hunk that stayed out together, or went in
     const auto blockOf = [](const SeenLine& line) { return Block(line.from, line.isOut); };
     QSet<Block> torn;
     for (size_t i = 0; i < before.size(); i++)
-        if (!isTaken[i]) torn.insert(blockOf(before[i]));
+        if (!isTaken[i] && before[i].isTelling) torn.insert(blockOf(before[i]));
     const auto isStillThere = [&](size_t line) {
         const SeenLine& old = before[size_t(partners[line])];
-        return hasSameOldText && areAtSamePlace(old, now[line]) && !torn.contains(blockOf(old));
+        const bool isSame = hasSameOldText ? areAtSamePlace(old, now[line]) : !newOldText->contains(now[line].text);
+        return isSame && !torn.contains(blockOf(old));
     };
     for (size_t start = 0, end = 0; start < now.size(); start = end) {
         bool isTelling = now[start].isTelling || (hasSameOldText && now[start].isRemoved);
         const auto isNext = [&](size_t i) { return partners[i] == partners[i - 1] + 1 && isOfSameHunk(now[i], now[start]); };
         for (end = start + 1; isFound(start) && end < now.size() && isNext(end); end++) isTelling |= now[end].isTelling;
-        if (!isFound(start) || isTelling || isStillThere(start)) continue;
+        if (!isFound(start) || isTelling) continue;
+        if (std::ranges::any_of(std::views::iota(start, end), isStillThere)) continue;
         const auto isNew = [&](size_t line) {
             return line < now.size() && !isFound(line) && isOfSameHunk(now[line], now[start]);
         };

@@ -7,6 +7,7 @@
 
 #include "git/committing/SeenChange.h"
 
+#include <optional>
 #include <vector>
 
 namespace qorv {
@@ -15,8 +16,9 @@ bool isOfSameHunk(const SeenLine& a, const SeenLine& b);
 
 class LinePairs {
    public:
-    // Either the removed lines of a change or its added ones. `hasSameOldText`: the committed text has not changed in between.
-    LinePairs(std::vector<SeenLine> before, std::vector<SeenLine> now, bool hasSameOldText);
+    // Either the removed lines of a change or its added ones. `newOldText`: the hashes of all lines of the committed text, where
+    // that has changed in between.
+    LinePairs(std::vector<SeenLine> before, std::vector<SeenLine> now, const std::optional<QSet<quint64>>& newOldText);
 
     const std::vector<SeenLine> before, now;
 
@@ -37,7 +39,7 @@ class LinePairs {
     void pairUnique(Hash);
     void pairNeighbours(Hash);
     void pairBetween(Hash);
-    void partChancePairs();
+    void partChancePairs(const std::optional<QSet<quint64>>& newOldText);
 
     const bool hasSameOldText;
     std::vector<int> partners;                     // for each line of `now` its place in `before`

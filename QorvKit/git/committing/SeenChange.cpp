@@ -134,11 +134,9 @@ QList<SeenChange> SeenChange::parts() const {
 
 // Without those that somebody has committed since, as an agent does with all that is there. Whatever else is changed now has not
 // taken their place.
-static QList<SeenLine> notCommitted(const QList<SeenLine>& lines, const QList<SeenLine>& now, const QStringList& oldText,
-                                    quint64 key) {
-    QSet<quint64> changed, committed;
+static QList<SeenLine> notCommitted(const QList<SeenLine>& lines, const QList<SeenLine>& now, const QSet<quint64>& committed) {
+    QSet<quint64> changed;
     for (const SeenLine& line : now) changed.insert(line.text);
-    for (const QString& text : oldText) committed.insert(hashOf(text, key));
     QList<SeenLine> rest = lines;
     rest.removeIf([&](const SeenLine& line) {
         return line.isTelling && !changed.contains(line.text) && committed.contains(line.text) != line.isRemoved;
@@ -158,9 +156,12 @@ SeenChange SeenChange::in(const Sides& later) const {
     for (const SeenLine& line : lines)             // where such a line was copied, the copy stays out as well
         if (line.isOut && line.isTelling) back.insert(sidedWords(line));
 
-    const QList<SeenLine> before = hasSameOldText ? lines : notCommitted(lines, now.lines, later.oldText, key);
-    const LinePairs removed(sideOf(before, true), sideOf(now.lines, true), hasSameOldText);
-    const LinePairs added(sideOf(before, false), sideOf(now.lines, false), hasSameOldText);
+    std::optional<QSet<quint64>> newOldText;
+    if (!hasSameOldText) newOldText.emplace();
+    for (const QString& text : newOldText ? later.oldText : QStringList()) newOldText->insert(hashOf(text, key));
+    const QList<SeenLine> before = hasSameOldText ? lines : notCommitted(lines, now.lines, *newOldText);
+    const LinePairs removed(sideOf(before, true), sideOf(now.lines, true), newOldText);
+    const LinePairs added(sideOf(before, false), sideOf(now.lines, false), newOldText);
     // The old half of a changed line is there with whatever comes in its place.
     const auto isAdded = [](const SeenLine& line) { return line.isOut && !line.isRemoved; };
     const auto isBack = [&](size_t i) {
