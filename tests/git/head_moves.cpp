@@ -326,6 +326,27 @@ TEST_F(HeadMoves, LeaveNothingHalfDoneWhenAFilterFails) {
     EXPECT_EQ(repo.git({"stash", "list"}), "");
 }
 
+// Git takes the file away before it asks the filter.
+TEST_F(HeadMoves, TellWhichFilesAFilterKeepsFromComingBack) {
+    repo.write(".gitattributes", "*.secret filter=locked\n");
+    for (const char* version : {"1\n", "2\n"}) {
+        for (const char* name : {"a", "key.secret"}) repo.write(name, version);
+        repo.commit(version);
+        if (*version == '1') repo.git({"switch", "--quiet", "-c", "side"});
+    }
+    repo.git({"switch", "--quiet", "main"});
+    repo.git({"config", "filter.locked.clean", "cat"});
+    repo.git({"config", "filter.locked.smudge", "false"});
+    repo.git({"config", "filter.locked.required", "true"});
+    for (const auto& step : {std::function([&] { Git::switchBranch("side", here); }),
+                             std::function([&] { Git::merge("side", false, here); })}) {
+        repo.git({"-c", "filter.locked.smudge=cat", "checkout", "--quiet", "--", "."});
+        const QString said = refusal(step);
+        EXPECT_TRUE(said.endsWith("Not brought back, and listed as deleted: key.secret")) << qPrintable(said);
+        EXPECT_EQ(repo.changes(), " D key.secret");
+    }
+}
+
 TEST_F(HeadMoves, LeaveNothingHalfDoneOnAFullDisk) {
     if (!test::canMount()) GTEST_SKIP();
     const test::SmallDisk disk(4'000'000);

@@ -13,9 +13,12 @@
 #include "git/stashes/Stash.h"
 #include "git/status/RebaseStop.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/processes/helpers.h"
 #include "platform/tasks/quietly.h"
 #include "platform/tasks/stop.h"
+#include "platform/text/language.h"
+#include "platform/text/text.h"
 
 #include <chrono>
 
@@ -51,8 +54,9 @@ bool isOlder(const QString& path, qint64 began, const Location& repo) {
 }
 
 // Brings back what Git has written of the other commit. Before it began, all files that differ between the commits were unchanged
-// or missing, so what is newer was written by Git, and what is older by the user.
-void putFilesBack(const QString& target, qint64 began, const Location& repo) {
+// or missing, so what is newer was written by Git, and what is older by the user. Answers with what is to be told of files for
+// which their filter fails in this version too: the next commit would delete them.
+QString putFilesBack(const QString& target, qint64 began, const Location& repo) {
     const auto isOlder = [&](const QString& path) { return Git::isOlder(path, began, repo); };
     const auto paths = [&](const char* filter) {
         return namesIn(runData({"diff", "--name-only", "--no-renames", "-z", filter, "HEAD", target, "--"}, repo));
@@ -63,7 +67,12 @@ void putFilesBack(const QString& target, qint64 began, const Location& repo) {
     QStringList changed = paths("--diff-filter=a");
     const QSet<QString> written = WorkingTree::unstagedChanges(repo);
     changed.removeIf([&](const QString& path) { return !written.contains(path) || isOlder(path); });
-    WorkingTree::writeFilesFromIndex(changed, repo);
+    quietly([&] { WorkingTree::writeFilesFromIndex(changed, repo); });
+    if (repo.isRemote()) return {};
+    changed.removeIf([&](const QString& path) { return files::info(repo.child(path).path()).has_value(); });
+    if (changed.isEmpty()) return {};
+    return '\n' + fill(say("Not brought back, and listed as deleted: %1", "没有恢复，在列表里显示为已删除：%1"),
+                       shownPath(changed.join(QStringLiteral(", "))));
 }
 
 void bringAutostashBack(const QString& command, const Location& repo) {
@@ -88,9 +97,9 @@ void switchWhole(const QString& target, const std::function<void()>& step, const
     const qint64 began = now();
     try {
         step();
-    } catch (const Failure& failure) {
+    } catch (Failure& failure) {
         const Shield shield;
-        if (cameHalfWay(failure, repo)) quietly([&] { putFilesBack(target, began, repo); });
+        if (cameHalfWay(failure, repo)) failure.text += quietly([&] { return putFilesBack(target, began, repo); });
         failWhole(failure);
     }
 }
@@ -99,11 +108,12 @@ void mergeWhole(const QString& target, bool isAside, const std::function<void()>
     const qint64 began = now();
     try {
         step();
-    } catch (const Failure& failure) {
+    } catch (Failure& failure) {
         const Shield shield;
         if (!cameHalfWay(failure, repo) || resolveCommit("MERGE_HEAD", repo)) throw;
         // Unless the branch only moves forward, files that differ may hold local changes: Git lets them stay there.
-        if (isAside || isAncestor("HEAD", target, repo)) quietly([&] { putFilesBack(target, began, repo); });
+        if (isAside || isAncestor("HEAD", target, repo))
+            failure.text += quietly([&] { return putFilesBack(target, began, repo); });
         if (isAside) quietly([&] { bringAutostashBack("merge", repo); });
         failWhole(failure);
     }
@@ -114,10 +124,10 @@ void resetWhole(const QString& target, const std::optional<QString>& edits, cons
     const qint64 began = now();
     try {
         step();
-    } catch (const Failure& failure) {
+    } catch (Failure& failure) {
         const Shield shield;
         if (!cameHalfWay(failure, repo)) throw;
-        quietly([&] { putFilesBack(target, began, repo); });
+        failure.text += quietly([&] { return putFilesBack(target, began, repo); });
         quietly([&] {
             WorkingTree::IndexEntryMap lost = edits ? editsIn(*edits, repo).edited : WorkingTree::IndexEntryMap();
             lost.removeIf([&](const auto& version) { return isOlder(version.key(), began, repo); });
@@ -131,13 +141,13 @@ void rebaseWhole(const QString& onto, const std::function<void()>& step, const L
     const qint64 began = now();
     try {
         step();
-    } catch (const Failure& failure) {
+    } catch (Failure& failure) {
         const Shield shield;
         if (!currentBranch(repo)) {                // it has left the branch, and is replaying commits
             quietly([&] { clearHalfApplied(repo); });
             throw;
         }
-        if (cameHalfWay(failure, repo)) quietly([&] { putFilesBack(onto, began, repo); });
+        if (cameHalfWay(failure, repo)) failure.text += quietly([&] { return putFilesBack(onto, began, repo); });
         endUnbegunRebase(repo);
         failWhole(failure);
     }
