@@ -36,6 +36,10 @@ struct SavingBesideAStash : Saving, testing::WithParamInterface<bool> {
         viewer->display(request);
         settle();
     }
+    void open(const QString& path) {               // to type in it
+        show(change(path, DiffRequest::File()));
+        viewer->focus();
+    }
     void pass(std::chrono::milliseconds time) {
         clock.advance(time);
         settle();
@@ -92,18 +96,14 @@ TEST_P(SavingBesideAStash, WaitsUntilTheChangesAreBack) {
         viewer->focus();
         pass(1s);
         const QByteArrayView which = name;
-        expected.prepend(which.contains("window") ? "new " : which.contains("again") ? "newer "
-                                                                                     : "and ");
+        const bool isNewWindow = which.contains("window"), isOpenedAgain = which.contains("again");
+        expected.prepend(isNewWindow ? "new " : isOpenedAgain ? "newer " : "and ");
         EXPECT_EQ(repo.read("a.txt"), expected);
     }
 }
 
 // Lines of his own: where they are missing, nobody could tell later that he went on behind them.
 TEST_P(SavingBesideAStash, ShowsItsWordsToWhomeverComesBackToThem) {
-    const auto open = [&](const QString& path) {
-        show(change(path, DiffRequest::File()));
-        viewer->focus();
-    };
     open("a.txt");
     canvas->placeCaret(1, 3);
     for (const char* line : {"foo", "bar"}) {
@@ -128,10 +128,6 @@ TEST_P(SavingBesideAStash, ShowsItsWordsToWhomeverComesBackToThem) {
 }
 
 TEST_P(SavingBesideAStash, GoesOnBehindItsWordsWhenTheyComeBack) {
-    const auto open = [&](const QString& path) {
-        show(change(path, DiffRequest::File()));
-        viewer->focus();
-    };
     const auto stash = [&] { repo.git({"stash"}); };
     const auto pop = [&] { repo.git({"stash", "pop"}); };
     const std::pair<const char*, std::function<void()>> cases[] = {
@@ -158,10 +154,6 @@ TEST_P(SavingBesideAStash, GoesOnBehindItsWordsWhenTheyComeBack) {
 }
 
 TEST_P(SavingBesideAStash, GoesOnBehindItsWordsAlsoWhereOthersHaveWrittenAboveThem) {
-    const auto open = [&](const QString& path) {
-        show(change(path, DiffRequest::File()));
-        viewer->focus();
-    };
     open("a.txt");
     canvas->placeCaret(1, 3);
     press(Qt::Key_X, " x");
