@@ -251,6 +251,11 @@ ViewerModel::Places ViewerModel::placesNow(const std::optional<EditorSession::Se
     return places;
 }
 
+static TextPosition followed(const TextVersions& versions, TextPosition at) {
+    const LinePosition found = versions.follow({at.row, at.column});
+    return {found.line, found.column};
+}
+
 ViewerModel::Places ViewerModel::placesSince(const Places& then, const DiffDocument& old) const {
     const QStringList& before = old.right->lines;
     const QStringList& after = document->right->lines;
@@ -261,8 +266,7 @@ ViewerModel::Places ViewerModel::placesSince(const Places& then, const DiffDocum
     if (then.selection || before.size() + after.size() < 40'000) versions.emplace(before, after);
     const auto now = [&](TextPosition at) {
         if (!versions) return TextPosition{std::min(at.row, int(after.size()) - 1), at.column};
-        const LinePosition found = versions->follow({at.row, at.column});
-        return TextPosition{found.line, found.column};
+        return followed(*versions, at);
     };
     Places places;
     if (then.selection) places.selection = {now(then.selection->anchor), now(then.selection->head)};
@@ -279,11 +283,7 @@ ViewerModel::Selected ViewerModel::selectionIn(const QStringList& text, const Se
         chosen = last;
     } else {
         const TextVersions versions(chosen.text, text);
-        const auto follow = [&](TextPosition at) {
-            const LinePosition found = versions.follow({at.row, at.column});
-            return TextPosition{found.line, found.column};
-        };
-        now = {follow(chosen.selection->anchor), follow(chosen.selection->head)};
+        now = {followed(versions, chosen.selection->anchor), followed(versions, chosen.selection->head)};
     }
     lastCarried = {text, now};
     return now;

@@ -124,10 +124,10 @@ void resetWhole(const QString& target, const std::optional<QString>& edits, cons
     const qint64 began = now();
     try {
         step();
-    } catch (Failure& failure) {
+    } catch (const Failure& failure) {
         const Shield shield;
         if (!cameHalfWay(failure, repo)) throw;
-        failure.text += quietly([&] { return putFilesBack(target, began, repo); });
+        quietly([&] { putFilesBack(target, began, repo); });     // what is missing yet may come back with the edits
         quietly([&] {
             WorkingTree::IndexEntryMap lost = edits ? editsIn(*edits, repo).edited : WorkingTree::IndexEntryMap();
             lost.removeIf([&](const auto& version) { return isOlder(version.key(), began, repo); });
